@@ -334,9 +334,10 @@ export class SosCalls extends SessionPart {
 
   private answered(answer: unknown, request: SosRequest): void {
     this.stopAsking();
-    const { rebuilding } = this.stay;
+    const { isAskedAgain, stay } = this;
+    const { rebuilding } = stay;
     const trouble = sosTroubleIn(answer);
-    const call = SosPriorityCallState.fromStartAck(answer);
+    const call = SosPriorityCallState.fromStartAck(answer, { isAskedAgain });
     // They ask again when they are back.
     if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch();
     else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();

@@ -33,14 +33,20 @@ const wordsFor: readonly [SosPriorityStatus, readonly string[]][] = [
   ['requesting', ['requesting', 'pending']],
 ];
 const statuses = new Map(wordsFor.flatMap(([status, words]) => words.map((word) => [word, status] as const)));
+const reasonKeys = ['reason_code', 'reasonCode', 'code', 'denial_code'];
 const statusKeys = ['sos_status', 'priority_status', 'status', 'decision', 'result', 'state'];
 
 export const SosPriorityCallState = {
-  /** A plain "not ok" is a refusal: nobody may think that help is on its way when it isn't. */
-  fromStartAck(answer: unknown): SosPriorityCallState {
-    const json = readObject(answer);
-    const isRefused = json?.ok === false && !firstText(json, statusKeys);
-    return read(answer, isRefused ? 'denied' : 'granted');
+  /**
+   * A plain "not ok" is a refusal: nobody may think that help is on its way when it isn't. One because it is on already
+   * says yes to whoever has asked for it before.
+   */
+  fromStartAck(answer: unknown, { isAskedAgain = false } = {}): SosPriorityCallState {
+    const json = readObject(answer) ?? {};
+    const isRefused = json.ok === false && !firstText(json, statusKeys);
+    const call = read(answer, isRefused ? 'denied' : 'granted');
+    const isOnAlready = firstText(json, ['error', ...reasonKeys])?.endsWith('already_active') ?? false;
+    return isAskedAgain && isOnAlready ? { ...call, status: 'granted' } : call;
   },
 
   fromEndAck: (answer: unknown): SosPriorityCallState => read(answer, 'ended'),
@@ -56,8 +62,6 @@ function read(payload: unknown, usual: SosPriorityStatus): SosPriorityCallState 
     status: isRefused ? 'denied' : (statuses.get(enumToken(firstText(json, statusKeys))) ?? usual),
     socketId: firstText(json, ['socket_id', 'socketId']),
     requestId: firstText(json, ['request_id', 'requestId', 'sos_request_id']),
-    reasonCode: isRefused
-      ? 'sos_priority_denied'
-      : firstText(json, ['reason_code', 'reasonCode', 'code', 'denial_code']),
+    reasonCode: isRefused ? 'sos_priority_denied' : firstText(json, reasonKeys),
   };
 }

@@ -18,12 +18,13 @@ vi.mock('./ownSosActions.ts');
 
 const ownSos = new BehaviorSubject(OwnSos.none);
 const sosSubmission = new Subject<SosEventSubmissionState>();
+const channel = { sosSubmission, isMyPlaceElsewhere: false };
 const becomes = (kind: Exclude<OwnSosKind, 'notSent'>) => ownSos.next({ kind });
 const read = () => AppNotifications.instance.showing.value.map(({ title, message }) => title ?? message);
 
 beforeAll(() => {
   getIt.lazySingleton(SocketBloc, () => ({ ownSos }) as never);
-  getIt.lazySingleton(SocketRepository, () => ({ sosSubmission }) as never);
+  getIt.lazySingleton(SocketRepository, () => channel as never);
   const [takesLeave, following] = [AppNotifications.instance.hostIsPresent(), followOwnSos()];
   afterAll(() => {
     takesLeave();
@@ -56,10 +57,18 @@ it('says that an SOS was acknowledged only as long as it is on, and so of its en
   expect(read()).toEqual([]);
   acknowledged('end');
   expect(read()).toEqual(['end']);
-  // They call again, and are not to take it for the end of that.
-  becomes('sending');
+  // They call again, or go on calling from another device, and are not to take it for the end of that.
+  for (const kind of ['counting', 'sending'] as const) {
+    becomes(kind);
+    for (const type of ['start', 'end'] as const)
+      if (kind === 'counting' || type === 'end') acknowledged(type);
+    expect(read()).toEqual([]);
+  }
+  becomes('none');
+  channel.isMyPlaceElsewhere = true;
   acknowledged('end');
   expect(read()).toEqual([]);
+  channel.isMyPlaceElsewhere = false;
 });
 
 it.each([

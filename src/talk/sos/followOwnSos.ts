@@ -42,10 +42,15 @@ export function followOwnSos(): Subscription {
     AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),
   );
   if (inAndroidHost) following.add(isLookedAt.subscribe(clearNotice));
+  const channel = getIt.get(SocketRepository);
+  const isTrueOf = {
+    start: () => OwnSos.isOn(ownSos.value),
+    end: () => !OwnSos.isUnderWay(ownSos.value) && !channel.isMyPlaceElsewhere,
+  };
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
-    getIt.get(SocketRepository).sosSubmission.subscribe(({ type, status, message }) => {
-      if (status !== 'acknowledged' || (type === 'start') !== OwnSos.isOn(ownSos.value)) return;
+    channel.sosSubmission.subscribe(({ type, status, message }) => {
+      if (status !== 'acknowledged' || !isTrueOf[type]()) return;
       AppNotifications.instance.success(message, { whenLocked: true, dedupeKey: cardOf(type) });
     }),
   );
