@@ -11,10 +11,10 @@ interface Setting {
 }
 
 export function alertNotification(alert: AppAlert, payload: string, setting: Setting): LocalNotification {
-  const { title, body } = alert;
+  const { title, sharedTitle, body } = alert;
   return {
     id: idForAlert(alert),
-    title,
+    title: sharedTitle || title,
     ...(body && { body }),
     payload,
     // Of everything else, a locked phone shows what its owner has chosen.

@@ -7,6 +7,12 @@ export function callerOf({ socketId, name }: SosModel): { userId: number | null;
   return { userId, name: DirectoryNames.instance.nameOr(name.trim(), userId) };
 }
 
+/** Somebody may call from two devices, and two people may have one name. */
+export function namesOfCallers(calls: readonly SosModel[]): string {
+  const callers = new Map(calls.map(callerOf).map(({ userId, name }) => [userId ?? name, name]));
+  return [...callers.values()].filter(Boolean).join(', ');
+}
+
 /** Also over another connection. Where the channel tells no ids, the name has to do. */
 export function isFromTheSame(one: SosModel, other: SosModel): boolean {
   const [theirs, others] = [callerOf(one), callerOf(other)];

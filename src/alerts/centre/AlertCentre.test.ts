@@ -204,8 +204,11 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
     return outcome();
   };
   const once = 'card cue notification speech';
+  const titles = () => [...shade.values()].map(({ title }) => title);
   expect([await now('sosStarted', 'Mei'), await now('sosStarted', 'Mei', 'Kofi')]).toEqual([once, once]);
-  expect([await now('sosEnded', 'Kofi'), shade.size]).toEqual(['', 1]);
+  // It stands for all of them.
+  expect(titles()).toEqual(['Mei, Kofi needs help']);
+  expect([await now('sosEnded', 'Kofi'), titles()]).toEqual(['notification', ['Kofi needs help']]);
   expect([await now('sosEnded'), shade.size]).toEqual(['', 0]);
   expect(await now('sosStarted', 'Mei')).toBe(once);
   expect(await now('sosStarted', 'Mei', 'Kofi')).toBe(once);

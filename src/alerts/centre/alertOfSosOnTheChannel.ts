@@ -6,7 +6,7 @@ import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
-import { callerOf } from '../../people/callerOf.ts';
+import { callerOf, namesOfCallers } from '../../people/callerOf.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { AlertCentre } from './AlertCentre.ts';
@@ -18,8 +18,8 @@ const wakeIdStart = 'channel-sos:';
 const toldOfAllWithin = 5_500;
 
 /**
- * Raises each colleague's SOS on the person's channel once, and takes back what was said when it ends: the notification
- * that all share then names somebody who still needs help. It may have been left by an earlier run.
+ * Raises each colleague's SOS on the person's channel once, and takes back what was said when it ends. The notification
+ * that all share names everybody who still needs help. It may have been left by an earlier run.
  */
 export function alertOfSosOnTheChannel(
   channel: Pick<
@@ -31,13 +31,12 @@ export function alertOfSosOnTheChannel(
   let running: AppAlert[] = [];
   const runs = (wakeId: string) => running.some((one) => one.wakeId === wakeId);
   const settleTheNotification = () =>
-    SystemNotices.instance.clearEmergency(
-      (wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId),
-      running.at(-1),
-    );
+    SystemNotices.instance.clearEmergency((wakeId) => wakeId.startsWith(wakeIdStart), running.at(-1));
   const following = merge(channel.sosStarted, channel.sosEnded).subscribe(() => {
     const before = running;
-    running = channel.colleaguesSos.map(alertFor);
+    const calls = channel.colleaguesSos;
+    const sharedTitle = needsHelp(namesOfCallers(calls));
+    running = calls.map((call) => ({ ...alertFor(call), sharedTitle }));
     const ended = before.filter(({ wakeId }) => !runs(wakeId));
     for (const { wakeId } of ended) {
       centre.forgetRaised(wakeId);
