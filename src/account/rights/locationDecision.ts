@@ -8,10 +8,11 @@ import { lastConfig } from './lastConfig.ts';
 export function locationDecision(
   store: SharedPrefsStorageService,
   status: PermissionStatus,
-  { constrained = false } = {},
+  { constrained = false, isForHelp = false } = {},
 ): LocationTelemetryDecision {
+  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
   return LocationTelemetryPolicy.evaluate({
-    featurePolicy: CustomerFeaturePolicySnapshot.fromPrefs(store),
+    featurePolicy: isForHelp ? policy.forHelp : policy,
     telemetryPolicy: lastConfig(store)?.telemetryPolicy ?? null,
     permission: status === 'provisional' ? 'unavailable' : status,
     constrained,

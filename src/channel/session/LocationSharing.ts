@@ -11,8 +11,9 @@ import { StayPart } from './StayPart.ts';
 
 /** Where this person is, for the channel, and where the others are. */
 export class LocationSharing extends StayPart {
+  /** While this person calls for help, `SosPlace` alone tells it. */
   sendLocation(fix: PositionFix): void {
-    if (!this.session.sosPlace.takes(fix)) this.tell(fix);
+    if (!this.session.sos.isOn) this.tell(fix);
   }
 
   /** Somebody calls for help: that waits for no pace. */
@@ -20,8 +21,10 @@ export class LocationSharing extends StayPart {
     this.tell(fix, { isPaced: false });
   }
 
-  /** Says nothing when something speaks against it. */
+  /** For those who have just come, or may have missed it. Says nothing when something speaks against it. */
   async sharePositionIfEverythingAllows(): Promise<void> {
+    const { value: sosPlace } = this.session.events.ownSosPlace;
+    if (sosPlace) return this.tellForSos(sosPlace);
     await quietly(async () => {
       if (!this.isAllowed) return;
       const { allowed, accuracyMetres } = await this.decide();
@@ -70,8 +73,9 @@ export class LocationSharing extends StayPart {
   }
 
   private async decide(): Promise<LocationTelemetryDecision> {
-    const { store, guardrails } = this.session;
+    const { store, guardrails, sos } = this.session;
     const status = await PlatformPermissions.status('location');
-    return locationDecision(store, status, { constrained: guardrails.quality === 'lowConnectivity' });
+    const constrained = guardrails.quality === 'lowConnectivity';
+    return locationDecision(store, status, { constrained, isForHelp: sos.isOn });
   }
 }

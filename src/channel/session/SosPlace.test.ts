@@ -2,8 +2,10 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import { OwnPlace } from '../../host/OwnPlace.ts';
 import '../../ui/texts/homeTexts.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import { silence } from './SessionInTest.fixture.ts';
 import { onAChannelWithSos } from './SosInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
@@ -60,25 +62,22 @@ it('searches for two minutes, then 20 seconds in every five, and ends with the c
 
 it.each([
   ['an exact place of the last minute', { at: -15, accuracyMetres: 9 }, [47]],
-  ['an older one', { at: -90, accuracyMetres: 9 }, [47.04]],
-  ['another rough one', { at: -15, accuracyMetres: 4000 }, [47.04]],
-])(
-  'sets out from %s, and takes what others find by the same rule',
-  async (_, { at, accuracyMetres }, first) => {
-    const { sos, session, told } = await onTheChannel();
-    session.line.lastPosition = fixAt({ ...here, accuracyMetres, at: new Date(Date.now() + at * 1000) });
-    device.now = rough;
-    await sos.sosStart();
-    await pass(11);
-    expect(told()).toEqual(first);
-    session.stay.location.sendLocation(fixAt({ ...rough, latitude: 47.07, accuracyMetres: 4500 }));
-    await pass(11);
-    expect(told()).toEqual(first);
-    session.stay.location.sendLocation(fixAt({ ...here, latitude: 47.001, accuracyMetres: 6 }));
-    await pass(11);
-    expect(told()).toEqual([...first, 47.001]);
-  },
-);
+  ['an older one', { at: -90, accuracyMetres: 9 }, [47]],
+  ['another rough one', { at: -15, accuracyMetres: 4000 }, [47]],
+])('sets out from %s, and hears of what others find', async (_, { at, accuracyMetres }, first) => {
+  const { sos, told } = await onTheChannel();
+  OwnPlace.after(fixAt({ ...here, accuracyMetres, at: new Date(Date.now() + at * 1000) }));
+  device.now = rough;
+  await sos.sosStart();
+  await pass(11);
+  expect(told()).toEqual(first);
+  OwnPlace.after(fixAt({ ...rough, latitude: 47.07, accuracyMetres: 4500 }));
+  await pass(11);
+  expect(told()).toEqual(first);
+  OwnPlace.after(fixAt({ ...here, latitude: 47.001, accuracyMetres: 6 }));
+  await pass(11);
+  expect(told()).toEqual([...first, 47.001]);
+});
 
 it('follows whoever is driven away where only masts are in reach', async () => {
   const { sos, told } = await onTheChannel();
@@ -108,4 +107,69 @@ it('follows whoever walks on once their place was exact, also when the clock is 
   device.moveTo({ latitude: 47.008, longitude: 11.25, accuracy: 8 });
   await pass(11);
   expect(told()).toEqual([47, 47.004, 47.008]);
+});
+
+it('tells the place again to whoever comes, however well it is known', async () => {
+  const { sos, service, told } = await onTheChannel();
+  device.now = { ...here, accuracy: 50 };
+  await sos.sosStart();
+  await pass(10);
+  service.tell('new-participant-joined', { socket_id: 'eve', name: 'Eve' });
+  await pass(4);
+  expect(told()).toEqual([47, 47]);
+});
+
+it('tells what was found while the line was broken', async () => {
+  const { sos, service, told } = await onTheChannel();
+  device.now = rough;
+  await sos.sosStart();
+  await pass(10);
+  service.refuses = () => new Error('no network');
+  service.breakConnection();
+  await pass();
+  device.moveTo({ ...here, accuracy: 50 });
+  await pass(5);
+  expect(told()).toEqual([47.04]);
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(told()).toEqual([47.04, 47]);
+});
+
+it('looks for whoever calls before anybody has answered, and asks again with the place', async () => {
+  const { sos, service } = await onTheChannel();
+  service.answers['ptt-start-sos'] = () => silence;
+  device.now = here;
+  void sos.sosStart();
+  await pass(6);
+  const [first, second] = service.all('ptt-start-sos').map(({ location }) => location);
+  expect([first, second]).toEqual([undefined, here]);
+});
+
+it('is told by an organisation whose policy is as old as a long holiday', async () => {
+  const { sos, store, told } = await onTheChannel();
+  await store.setStringValue('active_server_id', 'harbour');
+  await store.setStringValue(
+    'customer_bootstrap_config_cached_at',
+    new Date(Date.now() - 15 * 86_400_000).toISOString(),
+  );
+  device.now = here;
+  await sos.sosStart();
+  await pass();
+  expect(told()).toEqual([47]);
+});
+
+it('keeps to where they were found exactly, and to a rough place only if the exact one is old', async () => {
+  const { sos, told } = await onTheChannel();
+  const walked = { latitude: 47.006, longitude: 11.25, accuracy: 800 };
+  OwnPlace.after(fixAt({ ...here, at: new Date(Date.now() - 3 * 60_000) }));
+  device.now = walked;
+  await sos.sosStart();
+  await pass(20);
+  expect(told()).toEqual([47]);
+  await sos.sosEnd();
+
+  OwnPlace.now.next(fixAt({ ...here, at: new Date(Date.now() - 180 * 60_000) }));
+  await sos.sosStart();
+  await pass(20);
+  expect(told()).toEqual([47, 47, 47.006]);
 });
