@@ -59,6 +59,29 @@ it('frees the floor of a caller who has gone, but keeps their alert and their la
   expect(places).toEqual(['ada', 'ben']);
 });
 
+it('looks for a caller where they say when they ask again, but after a break not where they were at first', async () => {
+  const { service, session, events } = await onAChannelWithSos(pass);
+  let alarms = 0;
+  events.sosStarted.subscribe(() => alarms++);
+  const at = (latitude: number) => ({ location: { latitude, longitude: -3.1 } });
+  const places = () => session.stay.state.locations.map(({ name, location }) => [name, location.latitude]);
+  service.tell('ptt-start-sos', { ...ada, ...at(54.1) });
+  service.tell('ptt-start-sos', ben);
+  service.tell('ptt-start-sos', { ...ada, ...at(54.6) });
+  service.tell('ptt-start-sos', ada);
+  expect([places(), alarms]).toEqual([[['Ada', 54.6]], 2]);
+
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, { existingPeers: [ada, ben] }));
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(10);
+  for (const caller of [ada, ben]) service.tell('ptt-start-sos', { ...caller, ...at(54.1) });
+  expect(Object.fromEntries(places())).toEqual({ Ada: 54.6, Ben: 54.1 });
+  expect(alarms).toBe(2);
+});
+
 it('takes no call of a channel that was left', async () => {
   const { service, session, store, alerts } = await onAChannelWithSos(pass);
   await store.removeKey('room_name');

@@ -104,6 +104,7 @@ export class SosAlerts extends StayPart {
     if (!alert) return;
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
+    this.takeNewPlace(alert);
     // For somebody who came: nobody else is silenced by it.
     const isNoNews = this.told.get(socketId)?.requestId === requestId && this.isCertain(alert);
     this.note(socketId, requestId);
@@ -165,6 +166,16 @@ export class SosAlerts extends StayPart {
       this.ended(SosModel.toJson(alert));
       stay.events.callerLost.next(alert);
     }
+  }
+
+  /** A caller may ask again once they are found. After a break here, the service repeats where they were at first. */
+  private takeNewPlace(alert: SosModel): void {
+    const hasPlace = ({ latitude, longitude }: SosModel) => latitude !== null && longitude !== null;
+    const isTheirs = ({ socketId }: { socketId: string }) => socketId === alert.socketId;
+    const known = this.ofColleagues.find(isTheirs);
+    if (!known || !hasPlace(alert)) return;
+    const isKnown = hasPlace(known) || this.state.locations.some(isTheirs);
+    if (this.isCertain(alert) || !isKnown) this.stay.location.locationArrived(SosModel.toJson(alert));
   }
 
   private note(socketId: string, requestId: string | null): void {
