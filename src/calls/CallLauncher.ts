@@ -6,6 +6,7 @@ import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { sayWhileItIsSlow, takesAtMost } from '../ui/toasts/sayWhileItIsSlow.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CallFlow } from './CallFlow.ts';
 import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
 import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
 import { noCallsOnAChannel } from './noCallsOnAChannel.ts';
@@ -93,7 +94,7 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
     return start(calls);
   });
   if (visit.isOver) return;
-  if (call) return CallPage.open(call, { incoming: false }).closed;
+  if (call) return CallPage.open(CallFlow.begin(call, { incoming: false })).closed;
   if (error === nobodyKnows) void endTheLostCall(calls, visit, { whom, pressedAt });
   const guard = ActiveCallGuard.instance;
   if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);

@@ -1,12 +1,10 @@
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
-import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
-import { OngoingCall } from './OngoingCall.ts';
 import { WhoIsRinging } from './records/WhoIsRinging.ts';
 
 const pass = timeInTest();
@@ -45,7 +43,7 @@ it('sends nothing for an id that is no segment of a path', async () => {
 
 it("tries three times, but never with the next account's session", async () => {
   api.answer = () => (api.asked.length === 3 ? answerWith({ status: 'answered' }) : noNetwork);
-  const answered = service.answer('7', () => true);
+  const answered = service.answer('7');
   await pass(1.2);
   expect(await answered).toMatchObject({ status: 'answered' });
   const ended = service.end('7');
@@ -57,7 +55,7 @@ it("tries three times, but never with the next account's session", async () => {
 
 it.each(['end', 'reject', 'answer'] as const)('tells "%s" until the server hears it', async (word) => {
   api.answer = () => ({ status: 502, data: '<html>' });
-  const told = word === 'answer' ? service.answer('7', () => true) : service[word]('7');
+  const told = word === 'answer' ? service.answer('7') : service[word]('7');
   await pass(60);
   // That it knows of no such call is an answer, too.
   api.answer = () => ({ status: 404, data: {} });
@@ -108,20 +106,6 @@ it.each<[FakeAnswer, string, boolean]>([
   api.answer = () => answer;
   const who = await service.incoming();
   expect([WhoIsRinging.toText(who), WhoIsRinging.saysNothingIsRinging(who)]).toEqual([text, isQuiet]);
-});
-
-it.each<['ringing' | 'connected', FakeAnswer, boolean]>([
-  ['connected', answerWith({ status: 'answered' }), true],
-  ['connected', answerWith({ status: 'missed' }), false],
-  ['connected', noNetwork, true],
-  ['ringing', noNetwork, false],
-])('keeps a second call out only while the first goes on (%#)', async (stage, answer, isBusy) => {
-  const guard = ActiveCallGuard.instance;
-  onTestFinished(() => guard.reset());
-  guard[stage]('7');
-  guard.ended('8');
-  api.answer = () => answer;
-  expect([await OngoingCall.instance.keepsOutAnother(), guard.canStartCall]).toEqual([isBusy, !isBusy]);
 });
 
 it('gives the very same past calls for the same answer, so that none is drawn anew', async () => {

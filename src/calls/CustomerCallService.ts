@@ -28,6 +28,8 @@ interface Insisting {
   /** Between the first tries. */
   readonly wait?: number;
   readonly isWanted?: () => boolean;
+  /** Told with each try: whether the server may have heard of it by now. */
+  readonly mayBeKnown?: (may: boolean) => void;
 }
 
 const readHistory = readOnce(callHistoryPageFrom);
@@ -88,8 +90,8 @@ export class CustomerCallService {
 
   // These three are told until the server hears them, or the visit is over: the other side waits.
 
-  answer(callId: string, isWanted: () => boolean): Promise<CallState | null> {
-    return this.insist(callId, 'answer', { wait: 600, isWanted });
+  answer(callId: string, how: Pick<Insisting, 'isWanted' | 'mayBeKnown'> = {}): Promise<CallState | null> {
+    return this.insist(callId, 'answer', { wait: 600, ...how });
   }
 
   reject(callId: string, reason = ''): Promise<CallState | null> {
@@ -117,14 +119,19 @@ export class CustomerCallService {
   private async insist(
     callId: string,
     action: string,
-    { body = {}, wait, isWanted = () => true }: Insisting = {},
+    { body = {}, wait, isWanted = () => true, mayBeKnown = () => {} }: Insisting = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
+    let hasArrived = false;
     const answer = await tellUntilHeard({
-      tell: () => {
+      tell: async () => {
         const keepalive = appLifecycle.value === 'detached';
-        return this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
+        mayBeKnown(true);
+        const heard = await this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
+        hasArrived ||= callIn(heard) !== null || mayHaveBeenDone(heard);
+        mayBeKnown(hasArrived);
+        return heard;
       },
       isHeard: (heard) => !isUndecided(heard),
       isWanted: () => !visit?.isOver && isWanted(),

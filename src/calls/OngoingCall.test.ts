@@ -18,6 +18,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CallFlow } from './CallFlow.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
@@ -25,7 +26,9 @@ import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
 import { CallState } from './records/CallState.ts';
 import { calls } from './start.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
+import { newCallClient } from './voice/newCallClient.ts';
 
+vi.mock('./voice/newCallClient.ts');
 const { microphones, openMicrophones } = voiceInTest();
 
 const wire = { call_id: '7', rtc_room: 'call-7', status: 'answered', peer_name: 'Mei' };
@@ -39,10 +42,10 @@ const granted = {
 let api: AccountInTest;
 let service: FakeVoiceService;
 let store: SharedPrefsStorageService;
-let voice: CallVoiceSession;
-let ongoing: OngoingCall;
 let hasThePhonesSound: boolean;
 const requestRtcAdmission = vi.fn(async () => granted);
+const voice = CallVoiceSession.instance;
+const ongoing = OngoingCall.instance;
 
 const isHeard = () => microphones.some(({ readyState, enabled }) => readyState === 'live' && enabled);
 const whatIsHeld = () => [
@@ -64,8 +67,7 @@ beforeEach(async () => {
   const remote = { requestRtcAdmission } as never;
   getIt.lazySingleton(CustomerAuthRemoteDataSource, () => remote);
   const surroundings = { hooks: noSessionHooks, openSocket: service.openSocket, connectivity: NEVER };
-  voice = new CallVoiceSession(() => new SilentChannel(store, remote, surroundings));
-  ongoing = new OngoingCall(voice);
+  vi.mocked(newCallClient).mockImplementation(() => new SilentChannel(store, remote, surroundings) as never);
   hasThePhonesSound = false;
   const takes = { resetToCallDefault: true, beginVoiceCommunication: true, endVoiceCommunication: false };
   for (const [what, has] of Object.entries(takes)) {
@@ -76,12 +78,13 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   OneVoicePath.instance.hooks = null;
-  await ongoing.ended('7');
+  await ongoing.flow?.step('end');
 });
 
+const begin = (as = call) => CallFlow.begin(as, { incoming: false });
+
 async function beOnTheCall(): Promise<void> {
-  ongoing.began(call);
-  await voice.start(call.rtcRoom);
+  begin();
   await pass(1);
   expect(isHeard()).toBe(true);
 }
@@ -163,8 +166,7 @@ it('leaves nothing open, whenever it is hung up and though the server is slow to
   });
   for (const wait of [...moments, () => pass(0.1), () => pass(1)]) {
     void voice.takeTheAudioForRingback();
-    ongoing.began(call);
-    void voice.start(call.rtcRoom);
+    begin();
     await wait();
     const hasHungUp = ongoing.hangUp();
     expect(isHeard()).toBe(false);
@@ -177,18 +179,16 @@ it('leaves nothing open, whenever it is hung up and though the server is slow to
 
 it('starts a voice that was refused at first, though no page shows the call', async () => {
   requestRtcAdmission.mockRejectedValueOnce(new Error('No network'));
-  ongoing.began(call);
-  expect(await voice.start(call.rtcRoom)).toBe(false);
+  begin();
   await pass(4);
   expect(isHeard()).toBe(true);
 });
 
 it('gives back the sound of a call that nobody answered, also to somebody who only sets out for a channel', async () => {
-  vi.spyOn(OneVoicePath.instance, 'isOnAChannel', 'get').mockReturnValueOnce(true);
-  ActiveCallGuard.instance.ringing('7');
-  await voice.takeTheAudioForRingback();
-  await voice.prepare(call.rtcRoom);
+  begin({ ...call, status: 'ringing' });
+  await pass(1);
   expect(hasThePhonesSound).toBe(true);
+  OneVoicePath.instance.hooks = onTheValleyChannel;
   await ongoing.hangUp();
   expect(whatIsHeld()).toEqual(nothing);
 });
@@ -198,8 +198,6 @@ it('offers the channel back when the other side hangs up while no page shows the
   OneVoicePath.instance.hooks = onTheValleyChannel;
   await OneVoicePath.instance.takeTheVoiceForACall();
   await beOnTheCall();
-  await ongoing.ended('another');
-  expect(isHeard()).toBe(true);
   api.answer = () => answerWith({ ...wire, status: 'ended' });
   await pass(2);
   expect(whatIsHeld()).toEqual(nothing);
@@ -211,6 +209,7 @@ it('offers the channel back when the other side hangs up while no page shows the
 
 it('hangs up when the window is closed or loaded anew', async () => {
   const end = vi.spyOn(CustomerCallService.prototype, 'end').mockResolvedValue(null);
+  ongoing.startListening();
   await beOnTheCall();
   appLifecycle.next('detached');
   appLifecycle.next('resumed');
@@ -220,7 +219,6 @@ it('hangs up when the window is closed or loaded anew', async () => {
 });
 
 it('ends with the account', async () => {
-  vi.spyOn(OngoingCall, 'instance', 'get').mockReturnValue(ongoing);
   await beOnTheCall();
   await calls.forget?.({ wasInForce: true } as never, store);
   expect(whatIsHeld()).toEqual(nothing);
@@ -233,9 +231,11 @@ it("keeps the phone's notice up to date, and takes its presses", async () => {
   const stopped = vi.spyOn(callServiceChannel, 'stopCall');
   vi.spyOn(callServiceChannel, 'consumePendingAction').mockResolvedValue('mute');
   const press = (action: string) => onAction.mock.lastCall?.[0](action);
-  ongoing.began(call, Date.now() - 3_723_000);
-  await pass(2);
-  ongoing.began(call);
+  begin();
+  ongoing.startListening();
+  await pass(1);
+  vi.setSystemTime(Date.now() + 3_721_000);
+  await pass(3);
   expect(started).toHaveBeenCalledOnce();
   expect(updated).toHaveBeenLastCalledWith({
     callId: '7',

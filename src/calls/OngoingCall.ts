@@ -1,43 +1,28 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { Counter } from '../Counter.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
-import { quietly } from '../network/quietly.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
-import { CustomerCallService } from './CustomerCallService.ts';
+import type { CallFlow } from './CallFlow.ts';
 import { callClockText } from './callClockText.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
-import { CallState } from './records/CallState.ts';
+import type { CallState } from './records/CallState.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
 import { callIsMuted } from './voice/callIsMuted.ts';
-import { nothingToDo, whatToDoAboutTheVoice } from './voice/whatToDoAboutTheVoice.ts';
 
-const checksEvery = 2000;
-const serverIsWaitedFor = 5000;
-
-/** The call that the person is on, whether its page is open or not. */
+/** The call that has the phone, and what the phone does and shows for it. */
 export class OngoingCall {
   static readonly instance = new OngoingCall();
 
+  /** From its ring or its press on. Only one that is up has a notice and a bar. */
+  flow: CallFlow | null = null;
+  /** The call, once it is up. */
   readonly current = new BehaviorSubject<CallState | null>(null);
   readonly muted = callIsMuted;
   /** Goes up each time the call is opened from the phone's notice. */
   readonly noticeOpened = new Counter();
-  /** The id of a call that has ended here. Its page must end with it: the server may not have heard. */
-  readonly endings = new Subject<string>();
-
-  private readonly voice: CallVoiceSession;
-  private readonly calls = new CustomerCallService();
-  private startedAt: number | null = null;
-  private clock: ReturnType<typeof setInterval> | undefined;
-  private isListening = false;
-  private lastCheck = nothingToDo;
-
-  constructor(voice = CallVoiceSession.instance) {
-    this.voice = voice;
-  }
 
   get callId(): string | null {
     return this.current.value?.callId ?? null;
@@ -45,7 +30,7 @@ export class OngoingCall {
 
   /** In milliseconds. */
   get elapsed(): number {
-    return this.startedAt === null ? 0 : Date.now() - this.startedAt;
+    return this.flow?.elapsed ?? 0;
   }
 
   get noticeLine(): string {
@@ -55,31 +40,47 @@ export class OngoingCall {
 
   /** To the buttons of the phone's notice, and for the end of the window. */
   startListening(): void {
-    if (this.isListening) return;
-    this.isListening = true;
-    // No later run can take the call up: the other side would wait, and the server would refuse the next call.
-    appLifecycle.subscribe((state) => state === 'detached' && this.callId !== null && void this.hangUp());
+    appLifecycle.subscribe((state) => state === 'detached' && void this.flow?.step('windowGoes'));
     callServiceChannel.onAction((action) => this.pressed(action));
-    void callServiceChannel.consumePendingAction().then((action) => this.pressed(action));
+    void this.takeUpWhatAnEarlierRunLeft();
   }
 
-  /** The call is up. Said again of the same call, it keeps its time. Whoever has muted themselves while it rang stays so. */
-  began(call: CallState, startedAt: number | null = null): void {
-    this.startListening();
-    const isNew = call.callId !== this.callId;
-    this.startedAt ??= startedAt ?? Date.now();
-    this.current.next(call);
-    ActiveCallGuard.instance.connected(call.callId);
-    VoicePlayback.instance.pause();
+  /** The one before ends after that: it must not offer back the channel that was left for this one. */
+  take(flow: CallFlow): void {
+    const before = this.flow;
+    this.flow = flow;
+    void before?.step('makeWay');
+    this.show(flow);
+  }
+
+  /** How the call stands. One that is over is shown no more. */
+  show(flow: CallFlow): void {
+    if (flow !== this.flow || flow.isOver) return;
+    if (!flow.isUp) {
+      ActiveCallGuard.instance.ringing(flow.callId);
+      return;
+    }
+    const isNew = this.callId === null;
+    this.current.next(flow.call);
+    ActiveCallGuard.instance.connected(flow.callId);
+    if (isNew) VoicePlayback.instance.pause();
     this.tellTheNotice(isNew ? 'startCall' : 'updateCall');
-    this.clock ??= setInterval(() => void this.check(), checksEvery);
   }
 
-  /** What a poll brought. */
-  heard(call: CallState): void {
-    if (call.callId !== this.callId) return;
-    this.current.next(call);
-    if (CallState.isOver(call)) void this.ended(call.callId);
+  /** Gives back what the phone did for a call that is over, and offers back a channel left. */
+  async free(flow: CallFlow): Promise<void> {
+    // Before the muting goes.
+    const stopped = CallVoiceSession.instance.stop();
+    this.current.next(null);
+    this.muted.next(false);
+    if (flow === this.flow) {
+      this.flow = null;
+      ActiveCallGuard.instance.reset();
+    }
+    // By now another call may have it. A phone lets nothing begin in a pocket where nothing runs any more.
+    if (this.flow === null) await OneVoicePath.instance.theCallEnded();
+    if (this.callId === null) await callServiceChannel.stopCall();
+    await stopped;
   }
 
   setMuted(muted: boolean): void {
@@ -88,51 +89,25 @@ export class OngoingCall {
     this.tellTheNotice('updateCall');
   }
 
-  /**
-   * The call ends here at once, also one that nobody has answered yet. The promise ends when the server knows, or
-   * can't be told soon.
-   */
+  /** Also one that nobody has answered yet. The promise ends when the server knows, or can't be told soon. */
   async hangUp(): Promise<void> {
-    const callId = this.callId ?? ActiveCallGuard.instance.callId;
-    if (callId === null) return;
-    await Promise.all([quietly(() => this.calls.end(callId), serverIsWaitedFor), this.ended(callId)]);
-  }
-
-  /** Also for a call that only rang. Gives back the voice and the phone's sound, and offers back a channel left. */
-  async ended(callId: string): Promise<void> {
-    if (this.callId !== null && this.callId !== callId) return;
-    const guard = ActiveCallGuard.instance;
-    // Before the muting goes.
-    const stopped = this.voice.stop();
-    clearInterval(this.clock);
-    this.clock = undefined;
-    this.startedAt = null;
-    this.lastCheck = nothingToDo;
-    this.current.next(null);
-    this.muted.next(false);
-    guard.ended(callId);
-    this.endings.next(callId);
-    // A phone lets nothing begin in a pocket where nothing runs any more.
-    if (guard.canStartCall) await OneVoicePath.instance.theCallEnded();
-    await Promise.all([stopped, callServiceChannel.stopCall()]);
+    await this.flow?.hangUp();
   }
 
   /**
-   * Whether a call keeps out the next one. The server is asked. A ring of which nothing can be learnt counts as over, or it
-   * would block all later calls. A call that is up does not: its microphone is open, and the person can hang up.
+   * Whether a call keeps out the next one. The server is asked. A ring of which nothing can be learnt makes way, or it would
+   * block all later calls. A call that is up does not: its microphone is open, and the person can hang up.
    */
   async keepsOutAnother(): Promise<boolean> {
-    const guard = ActiveCallGuard.instance;
-    const { callId } = guard;
-    if (guard.canStartCall) return false;
-    if (!callId?.trim()) guard.reset();
-    else {
-      const call = await this.calls.state(callId);
-      if (call && CallState.isOver(call)) void this.ended(callId);
-      // Its page goes on asking, and may yet find that it was answered.
-      else if (!call && guard.shouldOfferAnswer) guard.ended(callId);
-    }
-    return !guard.canStartCall;
+    const { flow } = this;
+    if (flow && !(await flow.ask()) && !flow.isUp) void flow.step('makeWay');
+    return this.flow !== null;
+  }
+
+  /** The notice of a call stays when its run of the app is killed. */
+  private async takeUpWhatAnEarlierRunLeft(): Promise<void> {
+    this.pressed(await callServiceChannel.consumePendingAction());
+    if (this.callId === null) await callServiceChannel.stopCall();
   }
 
   private pressed(action: string | null): void {
@@ -140,27 +115,6 @@ export class OngoingCall {
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
     else if (action === 'openCall') this.noticeOpened.countUp();
-  }
-
-  private async check(): Promise<void> {
-    const { callId, clock } = this;
-    if (callId === null) return;
-    this.tellTheNotice('updateCall');
-    // Before the server is asked: a dead line swallows the question, and the call must come to an end all the same.
-    this.keepTheVoiceAlive();
-    const call = await this.calls.state(callId);
-    if (call && clock === this.clock) this.heard(call);
-  }
-
-  private keepTheVoiceAlive(): void {
-    const call = this.current.value;
-    if (!call) return;
-    this.lastCheck = whatToDoAboutTheVoice(this.voice, this.lastCheck, Date.now());
-    const { action, since } = this.lastCheck;
-    if (action === 'endTheCall') void this.hangUp();
-    else if (action === 'rebuild') void this.voice.rebuild(call.rtcRoom);
-    // It has never started, and the page that would try again may be closed.
-    else if (this.voice.room === null && since === null) void this.voice.start(call.rtcRoom);
   }
 
   private tellTheNotice(what: 'startCall' | 'updateCall'): void {

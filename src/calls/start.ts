@@ -1,7 +1,6 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
-import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallWatchService } from './CallWatchService.ts';
 import { Doing } from './interruptions/Doing.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
@@ -39,8 +38,7 @@ export const calls: SubjectStart = {
     if (why !== 'switched') await CallWatchService.stop();
     OneVoicePath.instance.forgetTheChannelLeft();
     offerChannelBack.next(null);
-    ActiveCallGuard.instance.reset();
-    await OngoingCall.instance.ended(OngoingCall.instance.callId ?? '');
+    await OngoingCall.instance.flow?.step('end');
     await forgetInvitations(store);
   },
 };

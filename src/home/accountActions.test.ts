@@ -7,7 +7,8 @@ import { newDevice, serverProfile } from '../account/session/newDevice.fixture.t
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { tellTheSubjects } from '../app/shell/tellTheSubjects.ts';
-import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { CallFlow } from '../calls/CallFlow.ts';
+import { CallState } from '../calls/records/CallState.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
@@ -69,10 +70,12 @@ it('goes to an account whose server gave no new proof only after somebody has ha
 
 it('ends a call, a support session and live places on their own server before another account takes over', async () => {
   LiveDebug.instance.heardFromPresence({ id: 's', status: 'active' });
-  ActiveCallGuard.instance.connected('7');
   await device.store.setBoolValue('is_user_login', true);
   await device.store.setStringValue('auth_mode', 'logged_in');
   await beginVisit(device.store);
+  CallFlow.begin(CallState.fromJson({ call_id: '7', status: 'answered' }) ?? expect.unreachable(), {
+    incoming: false,
+  });
   const places = LivePlaceKeeper.of(AccountVisit.current.value);
   places.sent(places.begin({ scope: 'team' }, 900), 5);
   const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');

@@ -7,12 +7,12 @@ import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { CallFlow } from '../CallFlow.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
 import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
 import { CallState } from '../records/CallState.ts';
-import { CallPage } from '../screen/CallPage.tsx';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { callQuestions } from '../screen/callQuestions.tsx';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
@@ -197,27 +197,26 @@ it('rings for the next call where the server keeps no word of the one before', a
 it('rings after an own call that was placed in the same moment', async () => {
   await ring('resumed');
   const own = CallState.fromJson(wireCall('answered', { call_id: '9' })) ?? expect.unreachable();
-  void CallPage.open(own, { incoming: false }).flow.hangUp();
+  void CallFlow.begin(own, { incoming: false }).hangUp();
   await here.pass(3000);
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
 });
 
-it('rings again where the page went before the answer was on its way', async () => {
+it('takes a call though its page went before the answer was on its way', async () => {
   let leave = () => {};
   const leaveTheChannel = () => new Promise<void>((resolve) => (leave = resolve));
-  OneVoicePath.instance.hooks = { ...onTheValleyChannel, leaveTheChannel };
+  const isOnAChannel = vi.fn(() => true);
+  OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel, leaveTheChannel };
   vi.spyOn(callQuestions, 'leaveToAnswer').mockResolvedValue(true);
   await ring('resumed');
   CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
   await here.pass(0);
   dismissPushedPages();
+  here.call = wireCall('answered');
+  isOnAChannel.mockReturnValue(false);
   leave();
   await here.pass(3000);
-  expect([here.held(), openPages.value.length, here.asked('answer')]).toEqual([
-    ['ringtone', 'ringing'],
-    1,
-    0,
-  ]);
+  expect([here.held(), here.asked('answer'), here.asked('end')]).toEqual([['microphone', 'inCall'], 1, 0]);
 });
 
 it('falls silent when the account goes', async () => {

@@ -1,4 +1,4 @@
-import { filter, skip } from 'rxjs';
+import { filter, first, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
@@ -9,38 +9,40 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import { CallFlow } from '../CallFlow.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
+import type { CallStage } from '../callSteps.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { CallState } from '../records/CallState.ts';
-import type { CallFlow } from '../screen/CallFlow.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { type CallNoticePress, CallNotifications, isRingSwitchedOff } from './CallNotifications.ts';
-import { RingtoneController } from './RingtoneController.ts';
+import { type RingStopped, RingtoneController } from './RingtoneController.ts';
 import { lastRingId, ringingRightNow, ringKey } from './writtenRing.ts';
 
 const asksEvery = 3000;
 /** No call rings longer, so a ring ends then also where the server can't be asked. */
 const ringsAtMost = 60_000;
 
-const guard = ActiveCallGuard.instance;
+const ongoing = OngoingCall.instance;
 const notices = CallNotifications.instance;
 const ringtone = RingtoneController.instance;
 const toasts = AppNotifications.instance;
 const cardKey = 'call-beside';
 
-/** A call that the server named as ringing for this person, and what was done about it. */
+const whyItIsSilent: Partial<Record<CallStage, RingStopped>> = {
+  answering: 'answered',
+  declined: 'declined',
+  putAside: 'somethingComesFirst',
+};
+
+/** A call that the server named as ringing for this person, and how they were told. */
 interface Ring {
-  readonly call: CallState;
+  readonly flow: CallFlow;
   lastHeardAt: number;
-  /** Of the page that shows it, or did last. */
-  flow?: CallFlow;
   notice?: 'none' | 'silent' | 'felt';
   /** Beside what comes first. Once put away, it stays away. */
   hasACard?: boolean;
-  /** The server may not know yet, and still say that it rings. */
-  wasDeclined?: boolean;
 }
 
 /**
@@ -65,8 +67,8 @@ export class IncomingCallWatch {
     // The phone's unseen page may ring first, and a tap on a headset is then meant for the call.
     const ringsElsewhere = prefs().changedElsewhere.pipe(filter((key) => key === ringKey));
     during.add(ringsElsewhere.subscribe(() => this.joinTheRing()));
-    during.add(turnsOf('call').subscribe(() => this.ring && isOpen(this.ring) && this.announce(this.ring)));
-    during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
+    during.add(turnsOf('call').subscribe(() => this.ring && rings(this.ring) && this.announce(this.ring)));
+    during.add(ongoing.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
     during.add(() => this.stop());
     notices.listening = true;
@@ -76,7 +78,7 @@ export class IncomingCallWatch {
 
   /** Whoever calls this person now. */
   get caller(): string | null {
-    return this.ring && isOpen(this.ring) ? this.ring.call.peerName : null;
+    return this.ring && rings(this.ring) ? this.ring.flow.call.peerName : null;
   }
 
   /** For an app that opens on a ring: its page is there before the server has said a word. */
@@ -108,20 +110,29 @@ export class IncomingCallWatch {
 
   /** Null for a call that is dealt with, and while another one is placed or up. */
   private hold(call: CallState): Ring | null {
-    const { callId } = call;
     // Nobody may have got to the one before.
-    if (this.ring && this.ring.call.callId !== callId) void this.takeDown();
-    if (!guard.canStartCall && !(guard.shouldOfferAnswer && guard.callId === callId)) return null;
-    this.ring ??= { call, lastHeardAt: 0 };
-    const { ring } = this;
-    ring.lastHeardAt = Date.now();
-    if (!isOpen(ring)) return null;
-    guard.ringing(callId);
-    return ring;
+    if (this.ring && this.ring.flow.callId !== call.callId) void this.takeDown();
+    const { flow } = ongoing;
+    if (flow && flow.callId !== call.callId) return null;
+    if (!this.ring || this.ring.flow.stage === 'putAside') {
+      this.ring = { flow: flow ?? CallFlow.begin(call, { incoming: true }), lastHeardAt: 0 };
+      this.fallSilentWith(this.ring.flow);
+    }
+    this.ring.lastHeardAt = Date.now();
+    return rings(this.ring) ? this.ring : null;
+  }
+
+  /** Whatever becomes of it. */
+  private fallSilentWith({ callId, state }: CallFlow): void {
+    state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
+      ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
+      toasts.takeBack(cardKey);
+      void notices.takeDownAnyRing();
+    });
   }
 
   private announce(ring: Ring): void {
-    const { callId } = ring.call;
+    const { callId } = ring.flow;
     const mayRing = turnOf('call') === 'now';
     if (mayRing) {
       ring.hasACard = false;
@@ -141,19 +152,18 @@ export class IncomingCallWatch {
     const isNew = ring.notice !== notice;
     ring.notice = notice;
     if (!isNeeded && (isNew || lastRingId(prefs()))) void notices.hideTheNotice();
-    else if (isNeeded && isNew) void notices.showIncoming(ring.call, prefs(), isFelt);
+    else if (isNeeded && isNew) void notices.showIncoming(ring.flow.call, prefs(), isFelt);
   }
 
-  private showThePage(ring: Ring): CallFlow {
+  private showThePage({ flow }: Ring): void {
     toasts.takeBack(cardKey);
-    ring.flow = CallPage.open(ring.call, { incoming: true }).flow;
-    return ring.flow;
+    CallPage.open(flow);
   }
 
   private showTheCard(ring: Ring): void {
     if (ring.hasACard) return;
     ring.hasACard = true;
-    toasts.show(t('call.beside', { name: ring.call.peerName }), {
+    toasts.show(t('call.beside', { name: ring.flow.call.peerName }), {
       icon: CallIcon,
       priority: 'high',
       dedupeKey: cardKey,
@@ -161,37 +171,34 @@ export class IncomingCallWatch {
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),
-      onAction: () => isOpen(ring) && this.showThePage(ring),
+      onAction: () => rings(ring) && this.showThePage(ring),
     });
   }
 
   /** Also what an earlier run of the app has left standing. */
   private async takeDown(): Promise<void> {
     const { ring, calls } = this;
+    const flow = ring?.flow;
+    // It finds out by itself what has become of the call.
+    if (flow?.stage === 'answering') return;
     this.letGo();
-    if (!ring && !lastRingId(prefs())) return;
-    const hasAReply = ring?.wasDeclined || ring?.flow?.reply;
-    if (hasAReply || (ring?.flow && somebodyLooks())) return notices.takeDownAnyRing();
+    if (!flow && !lastRingId(prefs())) return;
+    const hasAReply = flow?.stage === 'declined' || flow?.wasTaken;
+    if (hasAReply || (flow?.wasAttended && somebodyLooks())) return notices.takeDownAnyRing();
     const isWanted = () => !this.visit.isOver;
-    await notices.takeDownRingAndSayIfNobodyGotToIt(prefs(), { ring: ring?.call, calls, isWanted });
+    await notices.takeDownRingAndSayIfNobodyGotToIt(prefs(), { ring: flow?.call, calls, isWanted });
   }
 
   private letGo(): void {
-    const { ring } = this;
-    if (!ring) return;
+    void this.ring?.flow.step('ringsNoMore');
     this.ring = null;
-    toasts.takeBack(cardKey);
-    ringtone.stopIfItIsFor(ring.call.callId, 'theCallIsOver');
-    ring.flow?.ringIsOver();
-    const hasAPage = ring.flow && !ring.flow.isGone;
-    if (!hasAPage && guard.shouldOfferAnswer) guard.ended(ring.call.callId);
   }
 
   private async takeUp({ action, callId }: CallNoticePress): Promise<void> {
     notices.pressed.next(null);
-    if (OngoingCall.instance.callId === callId) return CallPage.returnToTheCall();
+    if (ongoing.callId === callId) return CallPage.returnToTheCall();
     // Before the ring is struck out: with no call's page open, an app that opens on a ring moves on to the frame,
-    // which takes along a page that comes meanwhile and hangs up what it has answered.
+    // which takes along a page that comes meanwhile.
     const known = this.known(callId);
     if (action !== 'open') {
       ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
@@ -207,32 +214,30 @@ export class IncomingCallWatch {
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'), { whenLocked: true });
     if (!CallState.isRinging(call) || call.outgoing) return;
     const ring = this.hold(call);
-    const flow = ring && this.showThePage(ring);
-    if (action === 'answer') await flow?.answer();
+    if (!ring) return;
+    this.showThePage(ring);
+    if (action === 'answer') await ring.flow.answer();
   }
 
   private async decline(callId: string): Promise<void> {
     const call = this.known(callId);
     const ring = call && this.hold(call);
-    if (ring) ring.wasDeclined = true;
-    if (ring?.flow && !ring.flow.isGone) return ring.flow.reject();
-    if (ring) guard.ended(callId);
-    await this.calls.reject(callId);
+    await (ring ? ring.flow.hangUp() : this.calls.reject(callId));
   }
 
   private known(callId: string): CallState | undefined {
-    return [this.ring?.call, ringingRightNow(prefs()) ?? undefined].find((call) => call?.callId === callId);
+    return [this.ring?.flow.call, ringingRightNow(prefs()) ?? undefined].find(
+      (call) => call?.callId === callId,
+    );
   }
 
   private stop(): void {
     notices.listening = false;
     notices.pressed.next(null);
-    if (!this.ring) return;
-    ringtone.stop('nobodyIsSignedIn');
-    void notices.takeDownAnyRing();
+    if (this.ring) ringtone.stop('nobodyIsSignedIn');
     this.letGo();
   }
 }
 
 /** Nobody has answered or declined it here, as far as is known. */
-const isOpen = ({ wasDeclined, flow }: Ring) => !wasDeclined && !flow?.isDealtWith;
+const rings = ({ flow }: Ring) => flow.stage === 'ringing';

@@ -6,7 +6,6 @@ export type RingStopped =
   | 'answered'
   | 'declined'
   | 'theCallIsOver'
-  | 'theScreenWentAway'
   | 'somebodyIsDealingWithIt'
   | 'somethingComesFirst'
   | 'soundWasTurnedOff'

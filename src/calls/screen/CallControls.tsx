@@ -11,19 +11,19 @@ import { useValue } from '../../ui/useValue.ts';
 import { routeIcons } from '../../voice/AudioControlSheet.tsx';
 import { openAudioSheet } from '../../voice/openAudioSheet.tsx';
 import { useAudioRoute } from '../../voice/useAudioRoute.ts';
+import type { CallFlow } from '../CallFlow.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import styles from './CallControls.module.css';
-import type { CallFlow } from './CallFlow.ts';
 import { callQuestions } from './callQuestions.tsx';
 import { RoundButton } from './RoundButton.tsx';
 import { SlideToAnswer } from './SlideToAnswer.tsx';
 
 export function IncomingControls({ flow }: { flow: CallFlow }) {
   const { isWatch, width } = useResponsive();
-  const mayAnswer = useValue(flow.state).reply === null;
+  const mayAnswer = useValue(flow.state).stage === 'ringing';
   const rejectWithAReason = async () => {
     const reason = await callQuestions.whyNot();
-    if (reason) await flow.reject(reason);
+    if (reason) await flow.hangUp(reason);
   };
   return (
     <>
@@ -33,7 +33,7 @@ export function IncomingControls({ flow }: { flow: CallFlow }) {
           icon={<HangUpIcon />}
           label={t('call.decline')}
           hint={t('call.declineHint')}
-          onPress={() => flow.reject()}
+          onPress={() => flow.hangUp()}
         />
         {width < 600 && !isWatch ? (
           <SlideToAnswer enabled={mayAnswer} onAnswer={() => flow.answer()} />
@@ -74,7 +74,7 @@ export function ActiveControls({ flow }: { flow: CallFlow }) {
         icon={<HangUpIcon />}
         label={t('call.end')}
         hint={t('call.hangUp')}
-        disabled={flow.isGone}
+        disabled={flow.isOver}
         onPress={() => flow.hangUp()}
       />
       <RoundButton

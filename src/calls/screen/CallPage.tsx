@@ -1,16 +1,14 @@
-import { asapScheduler, observeOn } from 'rxjs';
-import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { asapScheduler, first, observeOn, Subscription, switchMap, timer } from 'rxjs';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { bringToFront, type OpenPage, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
-import { CustomerCallService } from '../CustomerCallService.ts';
+import type { CallFlow } from '../CallFlow.ts';
+import { isAtItsEnd } from '../callSteps.ts';
 import { OngoingCall } from '../OngoingCall.ts';
-import type { CallState } from '../records/CallState.ts';
-import { CallFlow } from './CallFlow.ts';
 import { CallScreen } from './CallScreen.tsx';
-import { callQuestions } from './callQuestions.tsx';
 
 const name = 'call';
+const endIsShownFor = 900;
 const isForHelp = (page: OpenPage) =>
   page.kind === 'pushed' ? page.name === 'whileTheyAreHeard' : page.path.startsWith('/sos');
 
@@ -18,52 +16,55 @@ const isForHelp = (page: OpenPage) =>
 export class CallPage {
   private static shown: CallPage | null = null;
 
-  /** Brings the one that is open already to the front, if it is this call's. */
-  static open(call: CallState, { incoming }: { incoming: boolean }): CallPage {
+  /** Brings it to the front, if it is open already. */
+  static open(flow: CallFlow): CallPage {
     const { shown } = CallPage;
-    if (shown?.flow.callId === call.callId && !shown.flow.isGone) {
+    if (shown?.flow === flow) {
       bringToFront(name);
       return shown;
     }
     shown?.close();
-    const page = new CallPage(call, incoming);
-    CallPage.shown = page;
-    page.flow.start();
-    return page;
+    return new CallPage(flow);
   }
 
   static returnToTheCall(): void {
-    const call = OngoingCall.instance.current.value;
-    if (call) CallPage.open(call, { incoming: false });
+    const { flow } = OngoingCall.instance;
+    if (flow?.isUp) CallPage.open(flow);
   }
 
   static get isOpen(): boolean {
     return CallPage.shown !== null;
   }
 
-  readonly flow: CallFlow;
   readonly closed: Promise<void>;
+  private readonly flow: CallFlow;
   private pop = () => {};
 
-  private constructor(call: CallState, incoming: boolean) {
-    const visit = AccountVisit.current.value;
+  private constructor(flow: CallFlow) {
+    CallPage.shown = this;
+    this.flow = flow;
+    flow.attend();
     const close = () => this.close();
-    this.flow = new CallFlow(call, incoming, {
-      calls: new CustomerCallService({ visit }),
-      mayLeaveTheChannel: callQuestions.leaveToAnswer,
-      close,
-    });
     const build = (pop: () => void) => {
       this.pop = pop;
-      return <CallScreen flow={this.flow} onStepOut={close} />;
+      return <CallScreen flow={flow} onStepOut={close} />;
     };
     // A locked phone must not cover the app again before the page is drawn.
     const handOver = LockSafeSurfaces.handOver();
-    this.closed = pushPage(build, { name, slides: false, opensByItself: incoming })
-      .then(close)
-      .then(handOver.done);
-    const staying = openPages.pipe(observeOn(asapScheduler)).subscribe(() => this.stayInFrontWhileItRings());
-    void this.closed.then(() => staying.unsubscribe());
+    const whileOpen = new Subscription(() => {
+      close();
+      flow.leave();
+      handOver.done();
+    });
+    this.closed = pushPage(build, { name, slides: false, opensByItself: flow.stage === 'ringing' }).then(() =>
+      whileOpen.unsubscribe(),
+    );
+    whileOpen.add(openPages.pipe(observeOn(asapScheduler)).subscribe(() => this.stayInFrontWhileItRings()));
+    const ending = flow.state.pipe(
+      first(({ stage }) => isAtItsEnd(stage)),
+      switchMap(({ stage }) => timer(stage === 'putAside' ? 0 : endIsShownFor)),
+    );
+    whileOpen.add(ending.subscribe(close));
   }
 
   /** What a notice opens meanwhile lies under it. Only a call for help doesn't. */
@@ -73,7 +74,6 @@ export class CallPage {
 
   private close(): void {
     if (CallPage.shown === this) CallPage.shown = null;
-    this.flow.dispose();
     this.pop();
   }
 }

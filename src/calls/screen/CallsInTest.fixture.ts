@@ -1,4 +1,4 @@
-import { onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
@@ -8,9 +8,12 @@ import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import { CallFlow } from '../CallFlow.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
+import { CallState } from '../records/CallState.ts';
 import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
+import { CallPage } from './CallPage.tsx';
 
 export const wireCall = (status: string, more: object = {}) => ({
   call_id: '7',
@@ -37,6 +40,12 @@ export async function callsInTest() {
     told: () => AppNotifications.instance.showing.value.map(({ message }) => message),
     asked: (action: string) => api.asked.filter(({ path }) => path.endsWith(`/${action}`)).length,
     pass: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
+    /** The call and its page. */
+    open(incoming: boolean): CallFlow {
+      const flow = CallFlow.begin(CallState.fromJson(here.call) ?? expect.unreachable(), { incoming });
+      CallPage.open(flow);
+      return flow;
+    },
   };
   api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: here.call } : here.call);
 
@@ -60,8 +69,7 @@ export async function callsInTest() {
     dismissPushedPages();
     await here.pass(0);
     OneVoicePath.instance.hooks = null;
-    ActiveCallGuard.instance.reset();
-    await OngoingCall.instance.ended('7');
+    await OngoingCall.instance.flow?.step('end');
     appLifecycle.next('resumed');
     toastHostLeaves();
     AppNotifications.instance.clear();

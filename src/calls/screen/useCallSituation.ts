@@ -1,19 +1,19 @@
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { useValue } from '../../ui/useValue.ts';
+import type { CallFlow } from '../CallFlow.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
-import type { CallFlow } from './CallFlow.ts';
 import type { CallSituation } from './callInWords.ts';
 import { useTalkTime } from './useTalkTime.ts';
 
 export function useCallSituation(flow: CallFlow): CallSituation {
   const voice = CallVoiceSession.instance;
-  const { call, reply, isOutOfTouch } = useValue(flow.state);
+  const { call, stage, isOutOfTouch } = useValue(flow.state);
   return {
     call,
     isOutOfTouch,
     incoming: flow.incoming,
-    hasAnswered: reply === 'answered',
+    hasAnswered: stage === 'answering',
     link: useValue(voice.link).state,
     reading: useValue(voice.linkReading),
     elapsed: useTalkTime(),

@@ -27,7 +27,6 @@ export class CallVoiceSession {
   /** Null until the admission for it is granted. */
   room: string | null = null;
 
-  private readonly newClient: () => SocketService;
   private client: SocketService | null = null;
   private build: Build | null = null;
   /** Goes up with every stop. What began before it goes no further. */
@@ -36,8 +35,7 @@ export class CallVoiceSession {
   /** How much of the phone's sound this call has. It outlasts a rebuild, also one that fails. */
   private audio: 'none' | 'ringback' | 'call' = 'none';
 
-  constructor(newClient = newCallClient) {
-    this.newClient = newClient;
+  private constructor() {
     callIsMuted.subscribe(() => this.setTheMicrophone());
   }
 
@@ -104,7 +102,7 @@ export class CallVoiceSession {
     const admission = await getIt.get(CustomerAuthRemoteDataSource).requestRtcAdmission(room);
     const token = admission.admissionToken?.trim();
     if (admission.decision !== 'granted' || !token || !isWanted()) return false;
-    const client = this.newClient();
+    const client = newCallClient();
     // biome-ignore lint/correctness/useHookAtTopLevel: no hook of React's
     client.useCallAdmission(token, admission.signalingUrl ?? '');
     this.client = client;

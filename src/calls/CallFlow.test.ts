@@ -1,26 +1,25 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
-import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { Connectivity } from '../../network/Connectivity.ts';
-import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { CallLauncher } from '../CallLauncher.ts';
-import { noCallsOnAChannel } from '../noCallsOnAChannel.ts';
-import { OneVoicePath } from '../OneVoicePath.ts';
-import { OngoingCall } from '../OngoingCall.ts';
-import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
-import { CallState } from '../records/CallState.ts';
-import { CallPage } from './CallPage.tsx';
-import { callsInTest, wireCall } from './CallsInTest.fixture.ts';
-import { callQuestions } from './callQuestions.tsx';
+import { answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { Connectivity } from '../network/Connectivity.ts';
+import { dismissPushedPages, openPages } from '../ui/pages/openPages.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { CallFlow } from './CallFlow.ts';
+import { CallLauncher } from './CallLauncher.ts';
+import { noCallsOnAChannel } from './noCallsOnAChannel.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { OngoingCall } from './OngoingCall.ts';
+import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
+import { CallPage } from './screen/CallPage.tsx';
+import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
+import { callQuestions } from './screen/callQuestions.tsx';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
   here = await callsInTest();
 });
 
-const open = (incoming: boolean) =>
-  CallPage.open(CallState.fromJson(here.call) ?? expect.unreachable(), { incoming }).flow;
+const open = (incoming: boolean) => here.open(incoming);
 
 /** The next request waits for the answer that is given to the result. */
 async function hold(begin: () => unknown) {
@@ -60,24 +59,24 @@ it('opens no microphone for a call that was answered somewhere else, and leaves 
 });
 
 it.each([
-  ['begins the call', 'answered', ['microphone', 'inCall'], 1],
-  ['closes', 'cancelled', ['free'], 0],
-])(
-  '%s once a poll says "%s", though the reply to the answer got lost',
-  async (_what, status, held, pages) => {
-    const flow = open(true);
-    here.api.answer = () => noNetwork;
-    void flow.answer();
-    await here.pass(31_000);
-    expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringing'], 1, []]);
-    here.api.answer = (path) => (path.endsWith('/answer') ? noNetwork : answerWith(wireCall(status)));
-    await here.pass(2000);
-    expect([here.held(), openPages.value.length, here.told()]).toEqual([held, pages, []]);
-    const asked = here.asked('answer');
-    await here.pass(20_000);
-    expect(here.asked('answer')).toBeLessThanOrEqual(asked + 1);
-  },
-);
+  ['begins the call', 'answered', 'the reply to the answer got lost', 'wifi', ['microphone', 'inCall'], 1],
+  ['closes', 'cancelled', 'the reply to the answer got lost', 'wifi', ['free'], 0],
+  // That is their other device, whose microphone is open.
+  ['closes', 'answered', 'the answer never left', 'none', ['free'], 0],
+] as const)('%s once a poll says "%s" and %s', async (_what, status, _why, network, held, pages) => {
+  vi.spyOn(Connectivity, 'current').mockReturnValue(network);
+  const flow = open(true);
+  here.api.answer = () => noNetwork;
+  void flow.answer();
+  await here.pass(31_000);
+  expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringing'], 1, []]);
+  here.api.answer = (path) => (path.endsWith('/answer') ? noNetwork : answerWith(wireCall(status)));
+  await here.pass(2000);
+  expect([here.held(), openPages.value.length, here.told()]).toEqual([held, pages, []]);
+  const asked = here.asked('answer');
+  await here.pass(20_000);
+  expect(here.asked('answer')).toBeLessThanOrEqual(asked + 1);
+});
 
 it('says that an answer did not get through after as long as a call can ring', async () => {
   const flow = open(true);
@@ -95,7 +94,7 @@ it.each([
   const flow = open(true);
   const letItLand = await hold(() => void flow.answer());
   here.call = wireCall(status);
-  void flow.reject();
+  void flow.hangUp();
   expect(here.held()).toEqual(['free']);
   letItLand(answerWith(wireCall('answered')));
   await here.pass(900);
@@ -108,19 +107,34 @@ it('leaves nobody waiting when the page is taken away from a call that is not up
   dismissPushedPages();
   await here.pass(0);
   expect([here.held(), here.asked('end')]).toEqual([['free'], 1]);
+});
 
-  // The server may have taken the answer though its reply got lost.
-  for (const [reply, ends] of [
-    [answerWith(wireCall('answered')), 2],
-    [noNetwork, 3],
-  ] as const) {
-    const flow = open(true);
-    const letItLand = await hold(() => void flow.answer());
-    dismissPushedPages();
-    letItLand(reply);
-    await here.pass(0);
-    expect([here.held(), here.asked('end')]).toEqual([['free'], ends]);
-  }
+it.each([
+  [answerWith(wireCall('answered')), 1],
+  [noNetwork, 1],
+])('leaves nobody waiting whose call made way while the answer was on its way (%#)', async (reply, ends) => {
+  vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
+  const flow = open(true);
+  const letItLand = await hold(() => void flow.answer());
+  CallFlow.begin({ ...flow.call, callId: '8' }, { incoming: false });
+  letItLand(reply);
+  await here.pass(0);
+  expect([here.held(), here.asked('end')]).toEqual([['ringback', 'ringing'], ends]);
+});
+
+it.each([
+  ['up', answerWith(wireCall('answered')), true],
+  ['up', answerWith(wireCall('missed')), false],
+  ['up', noNetwork, true],
+  ['calling', noNetwork, false],
+])('keeps a second call out only while the first goes on (%#)', async (stage, answer, isBusy) => {
+  here.call = wireCall(stage === 'up' ? 'answered' : 'ringing');
+  open(false);
+  here.api.answer = () => answer;
+  expect([await OngoingCall.instance.keepsOutAnother(), here.held().includes('free')]).toEqual([
+    isBusy,
+    !isBusy,
+  ]);
 });
 
 it('hands a group call that nobody has joined yet to the bar, muted as it was', async () => {
@@ -199,9 +213,7 @@ it('leads back into the call that they are on, also when the question whether it
   await CallLauncher.confirmAndCall('Mei', 3);
   expect([here.held(), openPages.value.length, here.told()]).toEqual([['microphone', 'inCall'], 1, []]);
   expect(place).not.toHaveBeenCalled();
-  void CallPage.open(OngoingCall.instance.current.value ?? expect.unreachable(), {
-    incoming: false,
-  }).flow.hangUp();
+  void OngoingCall.instance.hangUp();
   expect(here.held()).toEqual(['free']);
 });
 
@@ -230,7 +242,7 @@ it('shows that a call is being placed on a slow server', async () => {
   letItStart(answerWith({ group_room: 'call-7', peers: [3, 4] }));
   await here.pass(0);
   expect([here.told(), openPages.value.length]).toEqual([[], 1]);
-  void OngoingCall.instance.ended('call-7');
+  void OngoingCall.instance.hangUp();
 });
 
 it('places one call, however often a button is pressed while a slow server takes it', async () => {

@@ -1,0 +1,291 @@
+import { BehaviorSubject, interval, Subscription } from 'rxjs';
+import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { quietly } from '../network/quietly.ts';
+import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { CustomerCallService } from './CustomerCallService.ts';
+import { type CallEvent, type CallStage, isAtItsEnd, nextCallStage } from './callSteps.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { OngoingCall } from './OngoingCall.ts';
+import { CallState } from './records/CallState.ts';
+import { callQuestions } from './screen/callQuestions.tsx';
+import { CallVoiceSession } from './voice/CallVoiceSession.ts';
+import { nothingToDo, whatToDoAboutTheVoice } from './voice/whatToDoAboutTheVoice.ts';
+
+export interface CallFlowState {
+  readonly call: CallState;
+  readonly stage: CallStage;
+  /** Several polls in a row have brought nothing. */
+  readonly isOutOfTouch: boolean;
+}
+
+const pollsEvery = { ringing: 700, up: 2000 };
+/** A browser has few connections to a server, and on a dead line the answer must not wait behind polls. */
+const mostPollsAtOnce = 4;
+const missesThatAreTrouble = 3;
+/** No call rings longer, so an answer that arrives later finds nobody. */
+const ringsAtMost = 60_000;
+const serverIsWaitedFor = 5000;
+
+const ongoing = OngoingCall.instance;
+const voice = CallVoiceSession.instance;
+const oneVoice = OneVoicePath.instance;
+
+/**
+ * One call, from the first word of the server to its one end. `callSteps` says what becomes of it; page, bar and notice
+ * only show it.
+ */
+export class CallFlow {
+  readonly state: BehaviorSubject<CallFlowState>;
+  /** This is the side that is rung. */
+  readonly incoming: boolean;
+  readonly callId: string;
+  /** It was up here, so nobody has missed it. */
+  wasTaken = false;
+  /** Its page was open at some time. */
+  wasAttended = false;
+
+  private readonly calls = new CustomerCallService({ visit: AccountVisit.current.value });
+  private polling = Subscription.EMPTY;
+  private pollsUnderWay = 0;
+  private misses = 0;
+  /** Whether they leave their channel for the call. */
+  private isAsked = false;
+  /** For all that the server knows, they may be on it with this device. */
+  private mayBeOnIt: boolean;
+  private hasSoundedConnected = false;
+  private startedAt: number | null = null;
+  private lastCheck = nothingToDo;
+
+  /** From here on it has the phone. */
+  static begin(call: CallState, { incoming }: { incoming: boolean }): CallFlow {
+    const flow = new CallFlow(call, incoming);
+    ongoing.take(flow);
+    flow.start();
+    return flow;
+  }
+
+  private constructor(call: CallState, incoming: boolean) {
+    const stage = incoming ? 'ringing' : 'calling';
+    this.state = new BehaviorSubject<CallFlowState>({ call, stage, isOutOfTouch: false });
+    this.incoming = incoming;
+    this.mayBeOnIt = !incoming;
+    this.callId = call.callId;
+  }
+
+  get call(): CallState {
+    return this.state.value.call;
+  }
+
+  get stage(): CallStage {
+    return this.state.value.stage;
+  }
+
+  get isUp(): boolean {
+    return this.stage === 'up';
+  }
+
+  get isOver(): boolean {
+    return isAtItsEnd(this.stage);
+  }
+
+  /** Since somebody else is on it, in milliseconds. */
+  get elapsed(): number {
+    return this.startedAt === null ? 0 : Date.now() - this.startedAt;
+  }
+
+  /** A call that is not answered yet can't be left behind. */
+  get mayBeLeft(): boolean {
+    return this.isUp || this.isOver;
+  }
+
+  /** Whatever happens to it comes here. It ends at once; the promise is for the server and the phone's sound. */
+  async step(event: CallEvent, reason = ''): Promise<void> {
+    const stage = nextCallStage(this.stage, event);
+    if (!stage) return;
+    const { call } = this;
+    const isKnown = CallState.isOver(call);
+    const isEnd = isAtItsEnd(stage);
+    this.change({ stage, call: isEnd && !isKnown ? { ...call, status: 'ended' } : call });
+    ongoing.show(this);
+    if (stage === 'up') this.begin();
+    if (!isEnd) return;
+    const told = isKnown || quietly(() => this.tellTheServer(reason), serverIsWaitedFor);
+    await Promise.all([this.end(), told]);
+  }
+
+  /** On a dead line it is told again and again. Whatever hears of it first, the reply or a poll, begins the call. */
+  async answer(): Promise<void> {
+    if (this.isAsked || this.stage !== 'ringing') return;
+    this.isAsked = true;
+    const mayLeave = !oneVoice.isOnAChannel || (await callQuestions.leaveToAnswer(oneVoice.channelName));
+    this.isAsked = false;
+    if (!mayLeave || this.stage !== 'ringing') return;
+
+    void this.step('answer');
+    const isWanted = () => this.stage === 'answering';
+    await oneVoice.takeTheVoiceForACall();
+    if (!isWanted()) return;
+    const handOver = LockSafeSurfaces.handOver();
+    const givesUpAt = Date.now() + ringsAtMost;
+    const answered = await this.calls.answer(this.callId, {
+      isWanted: () => isWanted() && Date.now() < givesUpAt,
+      mayBeKnown: (may) => {
+        this.mayBeOnIt = may;
+      },
+    });
+    handOver.done();
+    if (!isWanted()) return;
+    if (!answered) {
+      AppNotifications.instance.warning(t('call.notAnswered'), {
+        dedupeKey: 'answer-did-not-land',
+        whenLocked: true,
+      });
+      void this.step('makeWay');
+      return;
+    }
+    this.hear(answered);
+    // The caller had given up.
+    if (isWanted()) void this.step('end');
+  }
+
+  /** Also turns it down. */
+  hangUp(reason = ''): Promise<void> {
+    return this.step('hangUp', reason);
+  }
+
+  toggleMute(): void {
+    if (!this.isOver) ongoing.setMuted(!ongoing.muted.value);
+  }
+
+  /** Its page is there. */
+  attend(): void {
+    this.wasAttended = true;
+  }
+
+  /** Its page has gone. A ring and an answered call go on without it. */
+  leave(): void {
+    void this.step('pageGoes');
+    if (this.isUp) this.poll();
+  }
+
+  /** Asks the server how the call stands. False when that can't be learnt. */
+  async ask(): Promise<boolean> {
+    if (this.pollsUnderWay === mostPollsAtOnce) return false;
+    this.pollsUnderWay += 1;
+    const call = await this.calls.state(this.callId, voice.linkReading.value);
+    this.pollsUnderWay -= 1;
+    if (this.isOver) return true;
+    this.misses = call ? 0 : this.misses + 1;
+    const isOutOfTouch = this.misses >= missesThatAreTrouble;
+    if (isOutOfTouch !== this.state.value.isOutOfTouch) this.change({ isOutOfTouch });
+    if (call) this.hear(call);
+    return call !== null;
+  }
+
+  private start(): void {
+    const { call } = this;
+    const isAnswered = CallState.isAnswered(call);
+    this.hasSoundedConnected = isAnswered && !CallState.waitingForTheFirst(call);
+    this.poll();
+    if (!isAnswered && !oneVoice.isOnAChannel) void voice.prepare(call.rtcRoom);
+    if (!this.incoming && !this.hasSoundedConnected) void this.ringBack();
+    this.hear(call);
+  }
+
+  /** Rounds overlap, so that one slow reply doesn't keep the caller waiting. */
+  private poll(): void {
+    this.polling.unsubscribe();
+    this.polling = interval(pollsEvery[this.isUp ? 'up' : 'ringing']).subscribe(() => {
+      void this.ask();
+      ongoing.show(this);
+      if (this.isUp) this.keepTheVoiceAlive();
+    });
+  }
+
+  private hear(call: CallState): void {
+    const isAnswered = CallState.isAnswered(call);
+    // An older reply that was overtaken.
+    if (this.isUp && CallState.isRinging(call)) return;
+    const isElsewhere = isAnswered && !this.mayBeOnIt;
+    // Others are on a group's call already.
+    if (isElsewhere && call.participants.some(({ isSelf, state }) => isSelf && state === 'ringing')) return;
+    this.change({ call });
+    if (CallState.isOver(call)) {
+      sayWhyTheySaidNo(call);
+      void this.step('end');
+    } else if (isAnswered) void this.step(isElsewhere ? 'takenElsewhere' : 'connected');
+    if (this.isUp) this.hearThatTheyAreThere();
+  }
+
+  private hearThatTheyAreThere(): void {
+    const { call } = this;
+    if (CallState.anybodyIsOn(call)) this.startedAt ??= Date.now();
+    if (this.hasSoundedConnected || CallState.waitingForTheFirst(call)) return;
+    this.hasSoundedConnected = true;
+    AudioPlayerHelper.stopCallRingback();
+    AudioPlayerHelper.playCallConnected();
+  }
+
+  private begin(): void {
+    this.wasTaken = true;
+    void this.startTheVoice();
+    // Whoever has answered it learns sooner that the caller has gone, for as long as they look at its page.
+    if (!this.incoming) this.poll();
+  }
+
+  private async startTheVoice(): Promise<void> {
+    // As a rule the channel was left before.
+    await oneVoice.takeTheVoiceForACall();
+    if (this.isUp) await voice.start(this.call.rtcRoom);
+  }
+
+  private keepTheVoiceAlive(): void {
+    const { rtcRoom } = this.call;
+    this.lastCheck = whatToDoAboutTheVoice(voice, this.lastCheck, Date.now());
+    const { action, since } = this.lastCheck;
+    if (action === 'endTheCall') void this.hangUp();
+    else if (action === 'rebuild') void voice.rebuild(rtcRoom);
+    // It has never started.
+    else if (voice.room === null && since === null) void this.startTheVoice();
+  }
+
+  private async ringBack(): Promise<void> {
+    await voice.takeTheAudioForRingback();
+    if (!this.isOver && !this.hasSoundedConnected) AudioPlayerHelper.playCallRingback();
+  }
+
+  private async end(): Promise<void> {
+    this.polling.unsubscribe();
+    AudioPlayerHelper.stopCallRingback();
+    // Not over the next one, nor out of a pocket in which it only rang.
+    const isHeard = this.wasAttended && ongoing.flow === this;
+    const freed = ongoing.free(this);
+    if (isHeard) AudioPlayerHelper.playCallEnded();
+    await freed;
+  }
+
+  /** The other side must not sit in a call with nobody. */
+  private async tellTheServer(reason: string): Promise<void> {
+    const { calls, callId } = this;
+    const declined = this.stage === 'declined' ? await calls.reject(callId, reason) : null;
+    // The answer may have got there first.
+    if (this.mayBeOnIt && !(declined && CallState.isOver(declined))) await calls.end(callId);
+  }
+
+  private change(change: Partial<CallFlowState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+}
+
+function sayWhyTheySaidNo({ outgoing, peerName, declineReason }: CallState): void {
+  if (!outgoing || !declineReason.trim()) return;
+  AppNotifications.instance.show(`${peerName}: ${declineReason.trim()}`, {
+    icon: ReasonIcon,
+    dedupeKey: 'why-they-said-no',
+    duration: 8000,
+  });
+}
