@@ -25,6 +25,8 @@ export interface SocketRepository extends ChannelEvents {
     | 'isOnTheAir'
     | 'room'
     | 'leavesItsAlert'
+    | 'isLeftElsewhere'
+    | 'endTheOneElsewhere'
     | 'takeUp'
     | 'countDown'
     | 'sosStart'

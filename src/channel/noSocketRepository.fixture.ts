@@ -32,6 +32,8 @@ export const noSocketRepository: SocketRepository = {
     isOnTheAir: false,
     room: undefined,
     leavesItsAlert: false,
+    isLeftElsewhere: false,
+    async endTheOneElsewhere() {},
     takeUp() {},
     countDown() {},
     async sosStart() {},

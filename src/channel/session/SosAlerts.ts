@@ -50,12 +50,15 @@ export class SosAlerts extends StayPart {
    */
   get onMyOtherDevices(): readonly SosModel[] {
     const { displayName } = this.line;
-    const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
-    return this.ofColleagues.filter(({ socketId, name }) => {
-      const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
-      if (!caller) return false;
-      return caller.userId !== null && myId !== null ? caller.userId === myId : name === displayName;
-    });
+    return this.ofColleagues.filter(
+      (alert) =>
+        this.isByMyAccount(alert) ?? (this.callerOf(alert) !== undefined && alert.name === displayName),
+    );
+  }
+
+  /** From a device of theirs that is on the channel no more, and can't end it. Never that of a namesake. */
+  get leftByMyOtherDevice(): SosModel | undefined {
+    return this.ofColleagues.find((alert) => this.isByMyAccount(alert) === true && !this.isHere(alert));
   }
 
   /** The service knows one place a person: whoever comes to help them there must not look for them here. */
@@ -179,7 +182,7 @@ export class SosAlerts extends StayPart {
   }
 
   private note(socketId: string, requestId: string | null): void {
-    const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
+    const caller = this.callerOf({ socketId });
     this.told.delete(socketId);
     this.told.set(socketId, { requestId, over: this.line.socket, caller });
   }
@@ -188,6 +191,17 @@ export class SosAlerts extends StayPart {
   private isCertain({ socketId }: SosModel): boolean {
     const told = this.told.get(socketId);
     return told !== undefined && told.over === this.line.socket;
+  }
+
+  private callerOf({ socketId }: Pick<SosModel, 'socketId'>): Participant | undefined {
+    return this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
+  }
+
+  /** Null where the channel doesn't say whose it is. */
+  private isByMyAccount(alert: SosModel): boolean | null {
+    const userId = this.callerOf(alert)?.userId ?? null;
+    const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
+    return userId === null || myId === null ? null : userId === myId;
   }
 
   private isHere({ socketId }: SosModel): boolean {

@@ -375,6 +375,28 @@ describe('an own call for help', () => {
   });
 
   it.each([
+    ['theirs', 7, ['sos-9']],
+    ["a namesake's", 8, []],
+  ])('that a device which has gone has left behind can be ended here if it is %s', async (...row) => {
+    const [, account_id, ended] = row;
+    const { sos, service, store } = await onTheChannel();
+    await store.setStringValue('active_account_id', '7');
+    const theirs = { room: 'harbour', name: 'Kim', socket_id: 'phone', request_id: 'sos-9' };
+    service.tell('new-participant-joined', { ...theirs, account_id });
+    service.tell('ptt-start-sos', theirs);
+    const toldToEnd = () => service.all('ptt-end-sos').map(({ request_id }) => request_id);
+    // As long as that device is there, it is up to whoever has it.
+    await sos.endTheOneElsewhere();
+    expect([sos.isLeftElsewhere, toldToEnd()]).toEqual([false, []]);
+    service.tell('peer-disconnected', theirs);
+    // Closing the page of a call from here ends no other.
+    await sos.sosEnd();
+    expect([sos.isLeftElsewhere, toldToEnd()]).toEqual([ended.length > 0, []]);
+    await sos.endTheOneElsewhere();
+    expect(toldToEnd()).toEqual(ended);
+  });
+
+  it.each([
     ['the later one goes on elsewhere', false, []],
     ['the earlier one goes on elsewhere', true, ['ptt-end-sos']],
   ])('beside one on their other device is ended at once only where %s', async (_which, isFirst, atOnce) => {

@@ -3,6 +3,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { SosModel } from '../records/SosModel.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from '../sos/ownSosSteps.ts';
 import { SosCountdownState, SosCountdownStore } from '../sos/SosCountdownStore.ts';
@@ -135,6 +136,16 @@ export class SosCalls extends SessionPart {
       AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
     }
     await this.letGoOf(request);
+  }
+
+  /** The channel goes on showing a call of theirs whose device has gone. */
+  get isLeftElsewhere(): boolean {
+    return this.stay.alerts.leftByMyOtherDevice !== undefined;
+  }
+
+  async endTheOneElsewhere(): Promise<void> {
+    const alert = this.stay.alerts.leftByMyOtherDevice;
+    if (alert) await this.ends.end(this.requestBehind(alert));
   }
 
   /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
@@ -383,10 +394,13 @@ export class SosCalls extends SessionPart {
 
   /** The service may show one as theirs that this device knows nothing of. */
   private get leftBehind(): SosRequest | null {
-    const { socketId, roomName: room } = this.line;
-    const { activeSos } = this.state;
-    if (!activeSos.some((alert) => alert.socketId === socketId)) return null;
-    return { room, requestId: this.stay.alerts.requestIdOf(socketId) ?? newRequestId(), wasOut: true };
+    const alert = this.state.activeSos.find(({ socketId }) => socketId === this.line.socketId);
+    return alert ? this.requestBehind(alert) : null;
+  }
+
+  private requestBehind({ socketId }: SosModel): SosRequest {
+    const requestId = this.stay.alerts.requestIdOf(socketId) ?? newRequestId();
+    return { room: this.line.roomName, requestId, wasOut: true };
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */

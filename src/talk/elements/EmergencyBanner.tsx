@@ -12,6 +12,8 @@ import { whoNeedsHelp } from './whoNeedsHelp.ts';
 
 interface EmergencyBannerProps {
   calls: readonly SosModel[];
+  /** The connection of whoever is said to speak. Of several callers, the way to them goes first. */
+  speaker?: string | null;
   /** Given when one of them is this person's own. */
   onEnd?: (() => void) | undefined;
   /** For a watch: only who it is. */
@@ -19,10 +21,11 @@ interface EmergencyBannerProps {
 }
 
 /** Somebody on the channel calls for help. Nothing while nobody does. */
-export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps) {
+export function EmergencyBanner({ calls, speaker, onEnd, compact }: EmergencyBannerProps) {
   const who = whoNeedsHelp(calls);
   if (!who) return null;
-  const caller = !compact && calls.map(whereIs).find(Boolean);
+  const speaking = calls.filter(({ socketId }) => socketId === speaker);
+  const caller = !compact && [...speaking, ...calls].map(whereIs).find(Boolean);
   const openTheMap = caller
     ? () => void openPlaceOfCaller(caller.call, caller.title, caller.place)
     : undefined;

@@ -1,5 +1,7 @@
 import { MapBloc } from '../../channel/bloc/MapBloc.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import type { SosModel } from '../../channel/records/SosModel.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
@@ -11,16 +13,26 @@ import { whereCallerIs } from './whereCallerIs.ts';
 /** Who calls for help, and from where. */
 export function SosOnTheChannel({ compact }: { compact?: boolean }) {
   const calls = useValue(getIt.get(SocketBloc).sosCalls);
+  return calls.length > 0 && <CallsForHelp calls={calls} compact={compact} />;
+}
+
+function CallsForHelp({ calls, compact }: { calls: readonly SosModel[]; compact: boolean | undefined }) {
   // It may name somebody only now.
   useValue(DirectoryNames.instance.changes);
   const shared = useValue(getIt.get(MapBloc).locations);
+  const { holderSocketId } = useValue(getIt.get(SocketBloc).floor);
+  // The device of one may have gone.
+  useValue(getIt.get(ParticipantsBloc).state);
+  const { socketId: here, sos } = getIt.get(SocketRepository);
   // The service keeps a call whose page has gone with a restart. It must still have an end.
-  const isOneMine = calls.some(({ socketId }) => socketId === getIt.get(SocketRepository).socketId);
+  const isOneMine = calls.some(({ socketId }) => socketId === here);
+  const endTheOther = sos.isLeftElsewhere ? () => void sos.endTheOneElsewhere() : undefined;
   return (
     <EmergencyBanner
       calls={calls.map((call) => whereCallerIs(call, shared))}
+      speaker={holderSocketId}
       compact={compact}
-      onEnd={isOneMine ? endOwnSos : undefined}
+      onEnd={isOneMine ? endOwnSos : endTheOther}
     />
   );
 }
