@@ -3,10 +3,11 @@ import { beforeEach, expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { speaking } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
 const here = practice({ hard: true });
 beforeEach(() => {
@@ -14,6 +15,8 @@ beforeEach(() => {
 });
 
 const announcements = (page: Page) => page.getByRole('dialog', { name: 'Announcements' });
+/** Those that must stay. */
+const standing = (page: Page) => page.getByRole('region', { name: 'Announcements' });
 const announces = (page: Page, title: string) =>
   announcements(page).getByRole('heading', { name: title }).waitFor();
 const list = (page: Page) => page.getByRole('list', { name: 'Notices' });
@@ -90,46 +93,112 @@ it('shows notices by their rules, and has them without a network, read and clear
   expect(engine.texts).toHaveLength(1);
 });
 
-it("keeps a notice that must stay until it is stopped, but not over a call or a pressed notification's page", async () => {
+it('brings up a notice that comes while the app is open, and keeps what must stay until it is stopped', async () => {
   const { server } = here;
-  const id = operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
-  const { page, host } = await here.newPhone();
-  const letThemCome = await holdTheNotices(page);
+  const { page } = await here.newPhone();
   await arriveAt(page, server);
   await signIn(page, 'mei');
   await openTab(page, 'Users');
-  letThemCome();
-  await announces(page, 'The bridge is closed');
-  await page.keyboard.press('Escape');
-  expect(await announcements(page).getByRole('button').count()).toBe(0);
-  await sees(page, 'Your manager asked for this one to stay.');
-
-  colleagueCalls(server, 'jonas', 'mei');
-  await announcements(page).waitFor({ state: 'hidden' });
-  colleagueHangsUp(server, 'jonas');
-  await announces(page, 'The bridge is closed');
-
-  const notice = operatorSendsNotice(server, 'Fog on the fell').replace('notice-', '');
-  await host.callTheApp('corvane/notifications', 'pressed', {
-    payload: JSON.stringify({ to: 'notices', notice }),
-  });
-  await page
-    .getByRole('dialog', { name: 'Fog on the fell' })
-    .getByRole('button', { name: 'Mark as read' })
-    .click();
-  await press(page, 'Back');
-  await announces(page, 'The bridge is closed');
-  operatorStopsNotice(server, id);
+  // What is listed at the first look is not new.
+  await eventually(() => pushTokensOf(server, 'mei')).toHaveLength(1);
+  const publishes = (title: string, more = {}) => {
+    const noticeId = operatorSendsNotice(server, title, more);
+    wakes(server, 'mei', { kind: 'broadcast', title, body: '', data: { notice_id: noticeId } });
+    return noticeId;
+  };
+  publishes('New rota');
+  await announces(page, 'New rota');
+  publishes('Fog on the fell');
+  await press(page, 'Next');
   await announces(page, 'Fog on the fell');
+  await press(page, 'Mark all as read');
+
+  const id = publishes('The bridge is closed', { show_style: 'must_read', description: 'Take the ferry.' });
+  await standing(page).getByText('Take the ferry.').waitFor();
+  expect(await announcements(page).count()).toBe(0);
+  publishes('The ferry is full', { show_style: 'must_read' });
+  await standing(page).getByText('The ferry is full').waitFor();
+  await standing(page).getByRole('button', { name: 'Next' }).click();
+  await standing(page).getByText('Take the ferry.').waitFor();
+  operatorStopsNotice(server, id);
+  await standing(page).getByText('The ferry is full').waitFor();
 });
 
-it("lets somebody finish talking, and gives way to a colleague's SOS", async () => {
+it('lets somebody talk, join and call for help beside a notice that must stay, by finger, mouse and keys', async () => {
   const { server } = here;
-  operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
+  const id = operatorSendsNotice(server, 'The bridge is closed', {
+    show_style: 'must_read',
+    description: 'Take the ferry.\n'.repeat(40),
+  });
   const { page } = await here.newPhone();
+  const title = standing(page).getByRole('button', { name: 'The bridge is closed' });
+  const jonas = await MemberInTest.join(server, 'jonas');
+  const talks = async (begin: () => Promise<() => Promise<unknown>>) => {
+    const heard = jonas.hears('user-pushed-ptt-button');
+    const end = await begin();
+    await heard;
+    await sees(page, 'You are speaking');
+    await end();
+    await sees(page, 'Nobody is speaking.');
+  };
+  const byKey = async () => {
+    await page.keyboard.down('Space');
+    return () => page.keyboard.up('Space');
+  };
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await title.waitFor();
+  const sizes = [
+    [360, 640],
+    [390, 844],
+    [768, 1024],
+    [1440, 900],
+  ] as const;
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height });
+    // There is no room for its words until somebody asks for them.
+    if (height < 700) await title.and(page.locator('[aria-expanded="false"]')).click();
+    await page.getByRole('button', { name: 'SOS', exact: true }).click({ trial: true });
+    await press(page, 'Connect');
+    await talkButton(page).waitFor();
+    await talks(() => hold(page));
+    await talks(byKey);
+    await press(page, 'Quick controls');
+    await page.getByRole('button', { name: 'SOS', exact: true }).click({ trial: true });
+    expect((await talkButton(page).boundingBox())?.height).toBeGreaterThan(90);
+    await press(page, 'Disconnect');
+  }
+
+  // What comes up moves nothing under a finger, and hides nobody who needs help.
+  await press(page, 'Connect');
+  const lift = await hold(page);
+  await sees(page, 'You are speaking');
+  const next = operatorSendsNotice(server, 'Take the north gate', { show_style: 'must_read' });
+  wakes(server, 'amara', {
+    kind: 'broadcast',
+    title: 'Take the north gate',
+    body: '',
+    data: { notice_id: next },
+  });
+  await page.getByRole('status', { name: 'Take the north gate' }).waitFor();
+  expect(await standing(page).getByText('Take the north gate').count()).toBe(0);
+  await lift();
+  await standing(page).getByText('Take the north gate').waitFor();
+  await jonas.ask('ptt-start-sos');
+  await page.getByTestId('ptt-emergency').click({ trial: true });
+  await jonas.ask('ptt-end-sos');
+  for (const one of [id, next]) operatorStopsNotice(server, one);
+  await standing(page).waitFor({ state: 'hidden' });
+  jonas.socket.close();
+});
+
+it('puts a notice aside for a call, a pressed notification and a talk', async () => {
+  const { server } = here;
+  operatorSendsNotice(server, 'Fog on the fell');
+  const { page, host } = await here.newPhone();
   const letThemCome = await holdTheNotices(page);
   const jonas = await MemberInTest.join(server, 'jonas');
-  await comeOnTheChannel(page, server, 'amara');
+  await comeOnTheChannel(page, server, 'mei');
   const lift = await hold(page);
   await jonas.hears('user-pushed-ptt-button');
   letThemCome();
@@ -137,11 +206,22 @@ it("lets somebody finish talking, and gives way to a colleague's SOS", async () 
   await sees(page, 'You are speaking');
   expect(await announcements(page).count()).toBe(0);
   await lift();
-  await announces(page, 'The bridge is closed');
-
+  await announces(page, 'Fog on the fell');
   await jonas.ask('ptt-start-sos');
   await page.getByTestId('ptt-emergency').click({ trial: true });
   await jonas.ask('ptt-end-sos');
-  await announces(page, 'The bridge is closed');
+  await announces(page, 'Fog on the fell');
   jonas.socket.close();
+
+  colleagueCalls(server, 'jonas', 'mei');
+  await announcements(page).waitFor({ state: 'hidden' });
+  colleagueHangsUp(server, 'jonas');
+  await announces(page, 'Fog on the fell');
+  const notice = operatorSendsNotice(server, 'New rota').replace('notice-', '');
+  await host.callTheApp('corvane/notifications', 'pressed', {
+    payload: JSON.stringify({ to: 'notices', notice }),
+  });
+  await page.getByRole('dialog', { name: 'New rota' }).getByRole('button', { name: 'Mark as read' }).click();
+  await press(page, 'Back');
+  await announces(page, 'New rota');
 });

@@ -9,6 +9,7 @@ import { OngoingCallBar } from '../calls/screen/OngoingCallBar.tsx';
 import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
 import { VoicePlayerBar } from '../conversation/voice/VoicePlayerBar.tsx';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
+import { StandingNotices } from '../notices/due/StandingNotices.tsx';
 import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { useHasUnreadNotices } from '../notices/useHasUnreadNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -81,6 +82,7 @@ export function PttHomeShell() {
       <Unasked />
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <OngoingCallBar />
+      <StandingNotices />
       <VoicePlayerBar className={styles.voiceBar} />
       <div className={styles.frame} data-pattern={pattern}>
         {isAtTheSide && navigation}

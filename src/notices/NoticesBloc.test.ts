@@ -115,16 +115,32 @@ it.each([
   expect(asked).toBe(`project/${segment}/android/get_notices`);
 });
 
-it('keeps the page that is being read, and lets go of one that must stay when it runs out or is no longer listed', async () => {
-  const ending = notice('2', { ...mustRead, ends_at: new Date(Date.now() + 5000).toISOString() });
-  await fetched(notice('3'), ending, notice('1', mustRead));
-  const pages = new NoticePages(bloc.due, bloc);
+it('keeps the page that is being read, and goes on to what comes meanwhile', async () => {
+  await fetched(notice('3'), notice('2'));
+  const pages = new NoticePages(bloc);
   visit.add(pages.follow());
+  pages.add(bloc.due);
   pages.act();
   ANoticeThatWasStopped.heard('3');
-  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '2' }, canBeClosed: false, action: 'Next' });
-  vi.advanceTimersByTime(5000);
-  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '1' }, action: null });
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '2' }, action: 'Mark as read' });
+  await bloc.wereShown(['2']);
+  await fetched(notice('2'), notice('1'));
+  pages.add(bloc.due);
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '2' }, action: 'Next' });
+  pages.act();
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '1' }, action: 'Mark all as read' });
   await fetched();
   expect(pages.page.value).toBeNull();
+});
+
+it('lets a notice stand that must stay, from when it came up until it runs out or is no longer listed', async () => {
+  const ending = notice('2', { ...mustRead, ends_at: new Date(Date.now() + 5000).toISOString() });
+  await fetched(notice('3'), ending, notice('1', mustRead));
+  expect(ids(bloc.standing)).toEqual([]);
+  await bloc.wereShown(['3', '2', '1']);
+  expect([ids(bloc.standing), ids(bloc.due)]).toEqual([['2', '1'], []]);
+  vi.advanceTimersByTime(5000);
+  expect(ids(bloc.standing)).toEqual(['1']);
+  await fetched();
+  expect(ids(bloc.standing)).toEqual([]);
 });

@@ -8,7 +8,7 @@ import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import type { NoticeItemEntity } from './NoticeItemEntity.ts';
-import { noticesDueNow } from './NoticeShowRule.ts';
+import { NoticeShowRule, noticesDueNow } from './NoticeShowRule.ts';
 import { ShownInThisRun } from './ShownInThisRun.ts';
 import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
 import { NoticesRemoteDataSource } from './store/NoticesRemoteDataSource.ts';
@@ -44,8 +44,13 @@ export class NoticesBloc {
 
   /** Whatever their rules say, none comes up twice in one run of the app. */
   get due(): NoticeItemEntity[] {
+    return noticesDueNow(this.notices.value ?? []).filter((notice) => !this.hasComeUp(notice));
+  }
+
+  /** Those that came up and must stay until their end. */
+  get standing(): NoticeItemEntity[] {
     return noticesDueNow(this.notices.value ?? []).filter(
-      ({ uniqueId }) => !ShownInThisRun.has(this.visit.scopeId, uniqueId),
+      (notice) => !NoticeShowRule.canBeClosed(notice) && this.hasComeUp(notice),
     );
   }
 
@@ -75,6 +80,10 @@ export class NoticesBloc {
   wereShown(ids: readonly string[]): Promise<void> {
     ShownInThisRun.remember(this.visit.scopeId, ids);
     return this.change(() => this.local.countAShowing(ids));
+  }
+
+  private hasComeUp({ uniqueId }: NoticeItemEntity): boolean {
+    return ShownInThisRun.has(this.visit.scopeId, uniqueId);
   }
 
   /** It leaves the screen at once, whatever the database does. */

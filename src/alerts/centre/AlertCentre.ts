@@ -4,6 +4,7 @@ import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { ago } from '../../host/ago.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { aNoticeCame } from '../../notices/aNoticeCame.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
@@ -54,6 +55,7 @@ export class AlertCentre {
     const wakeId = alert.wakeId.trim();
     if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert)) return;
     if (!this.isFirstTime(wakeId)) return;
+    if (alert.kind === 'broadcast') aNoticeCame.next();
     const isLooking = this.somebodyIsLooking;
     const isEmergency = AppAlert.isEmergency(alert);
     if (isEmergency) showTheEmergency(alert);

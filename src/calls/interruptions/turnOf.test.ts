@@ -78,7 +78,7 @@ it.each(ways)(
     }
     end();
     following.unsubscribe();
-    expect(told).toEqual(['now', 'later', 'now']);
+    expect(told).toEqual(['now', rules.dueNotice[doing], 'now']);
   },
 );
 

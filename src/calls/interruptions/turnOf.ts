@@ -59,7 +59,7 @@ export const rules = {
     inCall: 'now',
     inASheet: 'now',
   },
-  dueNotice: whenFree,
+  dueNotice: { ...whenFree, anybodysSos: 'beside' },
   /** For leave to use the microphone, for example. */
   firstQuestion: whenFree,
   /** The server has to prove itself again, on a page that takes the place of all others. */

@@ -1,40 +1,37 @@
-import { BehaviorSubject, combineLatest, interval, type Subscription, startWith } from 'rxjs';
+import { BehaviorSubject, type Subscription } from 'rxjs';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
-import { NoticeShowRule } from '../NoticeShowRule.ts';
 import type { NoticesBloc } from '../NoticesBloc.ts';
 
 export interface NoticePage {
   readonly notice: NoticeItemEntity;
-  readonly canBeClosed: boolean;
-  /** A notice that must stay has none on the last page. */
-  readonly action: 'Next' | 'Mark as read' | 'Mark all as read' | null;
+  readonly action: 'Next' | 'Mark as read' | 'Mark all as read';
 }
 
-/** The way through the notices that were due together, one to a page. */
+/** The way through the notices that are due, one to a page. */
 export class NoticePages {
-  /** Null when it is over. */
+  /** Null while there are none. */
   readonly page = new BehaviorSubject<NoticePage | null>(null);
   private readonly bloc: NoticesBloc;
-  private notices: readonly NoticeItemEntity[];
+  private notices: readonly NoticeItemEntity[] = [];
   private index = 0;
 
-  constructor(notices: readonly NoticeItemEntity[], bloc: NoticesBloc) {
-    this.notices = notices;
+  constructor(bloc: NoticesBloc) {
     this.bloc = bloc;
+  }
+
+  /** After those that are being read. */
+  add(due: readonly NoticeItemEntity[]): void {
+    this.notices = [...this.notices, ...due];
     this.show();
   }
 
-  /**
-   * Takes out what is stopped, no longer listed, or must stay and has run out. It asks the clock again and again,
-   * since one long timer would stand still while the phone sleeps.
-   */
+  /** Takes out what is stopped or no longer listed. */
   follow(): Subscription {
-    return combineLatest([this.bloc.notices, interval(1000).pipe(startWith(0))]).subscribe(([stored]) => {
-      const now = Date.now();
+    return this.bloc.notices.subscribe((stored) => {
       const shownId = this.page.value?.notice.uniqueId;
-      const left = this.notices
-        .flatMap(({ uniqueId }) => stored?.find((one) => one.uniqueId === uniqueId) ?? [])
-        .filter((notice) => NoticeShowRule.canBeClosed(notice) || !NoticeShowRule.hasRunOut(notice, now));
+      const left = this.notices.flatMap(
+        ({ uniqueId }) => stored?.find((one) => one.uniqueId === uniqueId) ?? [],
+      );
       if (left.length === this.notices.length && left.every((one, at) => one === this.notices[at])) return;
       // The page that is being read stays, also when one before it goes.
       const at = left.findIndex(({ uniqueId }) => uniqueId === shownId);
@@ -47,28 +44,25 @@ export class NoticePages {
   /** Does what the page's button says. */
   act(): void {
     const page = this.page.value;
-    if (!page?.action) return;
+    if (!page) return;
+    if (page.action === 'Next') {
+      this.index++;
+      this.show();
+    } else this.close();
     if (page.action === 'Mark all as read') void this.bloc.markAllRead();
     else void this.bloc.markRead(page.notice.uniqueId);
-    if (page.action === 'Next') this.index++;
-    else this.notices = [];
-    this.show();
   }
 
   close(): void {
     this.notices = [];
+    this.index = 0;
     this.show();
   }
 
   private show(): void {
     const notice = this.notices[this.index];
-    if (!notice) {
-      this.page.next(null);
-      return;
-    }
-    const canBeClosed = NoticeShowRule.canBeClosed(notice);
     const toEnd = this.notices.length === 1 ? 'Mark as read' : 'Mark all as read';
     const isLast = this.index === this.notices.length - 1;
-    this.page.next({ notice, canBeClosed, action: isLast ? (canBeClosed ? toEnd : null) : 'Next' });
+    this.page.next(notice ? { notice, action: isLast ? toEnd : 'Next' } : null);
   }
 }

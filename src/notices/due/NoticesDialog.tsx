@@ -2,13 +2,12 @@ import { useState } from 'react';
 import { Subscription } from 'rxjs';
 import NoticeIcon from '~icons/material-symbols/campaign-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
-import LinkIcon from '~icons/material-symbols/link-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showDialog } from '../../ui/layout/modals.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { aLinkWorthOpening, openANoticeLink } from '../openANoticeLink.ts';
+import { NoticeLink } from './NoticeLink.tsx';
 import type { NoticePages } from './NoticePages.ts';
 import styles from './NoticesDialog.module.css';
 
@@ -24,9 +23,6 @@ export function showNoticesDialog(pages: NoticePages): Subscription {
       maxWidth: 420,
       barrierDismissible: false,
       opensByItself: true,
-      get dismissible() {
-        return pages.page.value?.canBeClosed ?? true;
-      },
     },
   );
   void closed.then(() => showing.closed || pages.close());
@@ -44,15 +40,13 @@ function NoticesDialog({ pages }: { pages: NoticePages }) {
   const [page, setPage] = useState(now);
   if (now && now !== page) setPage(now);
   if (!page) return null;
-  const { notice, canBeClosed, action } = page;
+  const { notice, action } = page;
   return (
     <div className={styles.dialog}>
       <header key={notice.uniqueId} ref={scrollToIt} className={styles.header}>
         <NoticeIcon aria-hidden="true" />
         <ModalTitle className={styles.heading}>Announcements</ModalTitle>
-        {canBeClosed && (
-          <IconButton label="Close" icon={<CloseIcon aria-hidden="true" />} onClick={() => pages.close()} />
-        )}
+        <IconButton label="Close" icon={<CloseIcon aria-hidden="true" />} onClick={() => pages.close()} />
       </header>
       {/* Not a button: it would scroll a long notice to its end, and take the next press of the talk key. */}
       <div aria-live="polite" className={styles.words} data-first-focus>
@@ -60,21 +54,10 @@ function NoticesDialog({ pages }: { pages: NoticePages }) {
         <p dir="auto">{notice.description}</p>
       </div>
       <div className={styles.actions}>
-        {aLinkWorthOpening(notice.customLink) && (
-          <Button kind="outlined" wide icon={<LinkIcon />} onClick={() => openANoticeLink(notice.customLink)}>
-            Open link
-          </Button>
-        )}
-        {action && (
-          <Button wide onClick={() => pages.act()}>
-            {action}
-          </Button>
-        )}
-        {!canBeClosed && (
-          <p className={styles.note}>
-            Your manager asked for this one to stay. It goes when they end it, or when it runs out.
-          </p>
-        )}
+        <NoticeLink notice={notice} />
+        <Button wide onClick={() => pages.act()}>
+          {action}
+        </Button>
       </div>
     </div>
   );

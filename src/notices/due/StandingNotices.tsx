@@ -1,0 +1,86 @@
+import { useEffect, useReducer, useState } from 'react';
+import NoticeIcon from '~icons/material-symbols/campaign-rounded';
+import OpenIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { useValue } from '../../ui/useValue.ts';
+import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
+import { NoticesBloc } from '../NoticesBloc.ts';
+import { NoticeLink } from './NoticeLink.tsx';
+import styles from './StandingNotices.module.css';
+
+/** From this height of the window on, the words leave the talk button its size. */
+const roomy = 700;
+
+/**
+ * What must stay until an operator ends it. It takes room from the tabs and lies over none of them, so that nobody is
+ * kept from the radio or from calling for help. Where there is little room, its title alone is there until it is pressed.
+ */
+export function StandingNotices() {
+  const notices = useStanding(NoticesBloc.of(useValue(AccountVisit.current)));
+  const { height, textScale } = useResponsive();
+  const [known, setKnown] = useState<readonly string[]>([]);
+  const [chosen, choose] = useState('');
+  const [opened, setOpened] = useState<Readonly<Record<string, boolean>>>({});
+
+  const ids = notices.map(({ uniqueId }) => uniqueId);
+  const isNew = ids.find((id) => !known.includes(id));
+  if (isNew) {
+    setKnown([...known, ...ids]);
+    choose(isNew);
+  }
+  const at = Math.max(0, ids.indexOf(chosen));
+  const notice = notices[at];
+  if (!notice) return null;
+
+  const isOpen = opened[notice.uniqueId] ?? height / textScale >= roomy;
+  const next = notices[at + 1] ?? notices[0];
+  return (
+    <section className={styles.notice} aria-label="Announcements">
+      <h2 role="alert">
+        <button
+          type="button"
+          className={styles.title}
+          aria-expanded={isOpen}
+          // With the focus, it would take the space bar, which is for talking.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => setOpened({ ...opened, [notice.uniqueId]: !isOpen })}
+        >
+          <NoticeIcon aria-hidden="true" />
+          <span dir="auto">{notice.title}</span>
+          {notices.length > 1 && <small>{`${at + 1} of ${notices.length}`}</small>}
+          <OpenIcon aria-hidden="true" className={styles.arrow} />
+        </button>
+      </h2>
+      {isOpen && (
+        <div key={notice.uniqueId} className={styles.words}>
+          <p dir="auto">{notice.description}</p>
+          <NoticeLink notice={notice} />
+          {next && next !== notice && (
+            <Button kind="outlined" onClick={() => choose(next.uniqueId)}>
+              Next
+            </Button>
+          )}
+          <p className={styles.note}>
+            Your manager asked for this one to stay. It goes when they end it, or when it runs out.
+          </p>
+        </div>
+      )}
+    </section>
+  );
+}
+
+/** It asks the clock again and again, since one long timer would stand still while the phone sleeps. */
+function useStanding(bloc: NoticesBloc): readonly NoticeItemEntity[] {
+  useValue(bloc.notices);
+  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
+  const { standing } = bloc;
+  const runsOut = standing.some(({ endsAt }) => endsAt !== null);
+  useEffect(() => {
+    if (!runsOut) return;
+    const timer = setInterval(lookAgain, 1000);
+    return () => clearInterval(timer);
+  }, [runsOut]);
+  return standing;
+}
