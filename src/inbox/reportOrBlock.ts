@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../chat/BlockedUsers.ts';
+import { wordsInDoubt } from '../messages/Doubt.ts';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -27,13 +28,14 @@ export async function reportOrBlock(
   // Whoever is followed live can't wait for a report that takes long or fails.
   if (action === 'blockAndReport') blocked.letNobodyFollow([userId]);
   if (action !== 'block') {
-    const outcome = await new CustomerReportService(visit).reportUser(note, reason, userId);
+    const outcome = await CustomerReportService.of(visit).reportUser(note, reason, userId);
     if (visit?.isOver) return true;
     const isTold = outcome === 'sent' || outcome === 'alreadyReported';
     const dedupeKey = 'person-reported';
     // What was said of an earlier try is not true any more.
     toasts.takeBack(dedupeKey);
-    toasts.show(t(`reports.outcome.${outcome}`), { type: isTold ? 'success' : 'error', dedupeKey });
+    const words = typeof outcome === 'string' ? t(`reports.outcome.${outcome}`) : wordsInDoubt(outcome);
+    toasts.show(words, { type: isTold ? 'success' : 'error', dedupeKey });
     if (!isTold) return false;
   }
   if (action === 'report') return true;

@@ -1,8 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest';
-import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { Connectivity } from '../network/Connectivity.ts';
-import { CustomerReportService } from './CustomerReportService.ts';
+import { CustomerReportService, type ReportOutcome } from './CustomerReportService.ts';
 
 let account: AccountInTest;
 let service: CustomerReportService;
@@ -10,10 +10,12 @@ let service: CustomerReportService;
 beforeEach(async () => {
   vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   account = await AccountInTest.start();
-  service = new CustomerReportService(account.visit);
+  service = CustomerReportService.of(account.visit);
 });
 
-it.each<[string, FakeAnswer, string]>([
+const comesOnce = { mayHaveArrived: true, comesOnce: true } as const;
+
+it.each<[string, FakeAnswer, ReportOutcome]>([
   ['was taken', { status: 202, data: { ok: true } }, 'sent'],
   [
     'comes again',
@@ -24,40 +26,62 @@ it.each<[string, FakeAnswer, string]>([
   ['comes too fast', { status: 429, data: { error: { code: 'rate_limited' } } }, 'failed'],
   ['comes too fast, without a code', { status: 429, data: {}, headers: { 'Retry-After': '30' } }, 'failed'],
   ['meets a gateway', { status: 429, data: '<html>', headers: { 'Content-Type': 'text/html' } }, 'failed'],
-  ['gets no answer', { fails: 'ERR_NETWORK' }, 'unanswered'],
-  ['finds the server in trouble', { status: 503, data: {} }, 'unanswered'],
+  ['gets no answer', { fails: 'ERR_NETWORK' }, comesOnce],
+  ['finds the server in trouble', { status: 503, data: {} }, comesOnce],
   ['is refused', { status: 403, data: {} }, 'failed'],
 ])('a report about a person that %s', async (_how, answer, outcome) => {
   account.answer = () => answer;
-  expect(await service.reportUser('He left the post.', 'threats', 3)).toBe(outcome);
+  expect(await service.reportUser('He left the post.', 'threats', 3)).toEqual(outcome);
 });
 
-it('finds a report that was taken while its answer got lost, and sends none twice', async () => {
-  const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
-  const taken: object[] = [{ ...report, reference: 'R-1' }];
-  let [arrives, canList] = [false, true];
-  account.answer = (path) => {
-    if (path === '/reports/mine') return canList ? answerWith({ reports: taken }) : { fails: 'ERR_NETWORK' };
-    if (arrives) taken.unshift({ ...report, reference: `R-${taken.length + 1}` });
-    return { fails: 'ERR_NETWORK' };
-  };
-  service.begin();
-  expect(await service.submit(report)).toBe('failed');
-  [arrives, canList] = [true, false];
-  // Nor as long as nobody can tell whether it is there.
-  expect(await service.submit(report)).toBe('unanswered');
-  expect(await service.submit(report)).toBe('unanswered');
-  canList = true;
-  expect(await service.submit(report)).toEqual({ reference: 'R-2' });
-  expect(taken).toHaveLength(2);
-  expect(await new CustomerReportService(account.visit).submit({ ...report, title: 'Again' })).toBe('failed');
-});
+describe('a written report whose answer was lost', () => {
+  const report = { kind: 'app', title: 'Crash', body: 'On the map\nAt the ford' } as const;
+  let taken: object[];
+  let [arrives, list]: [boolean, 'shown' | 'unreachable' | 'forbidden' | 'without times'] = [true, 'shown'];
+  /** The form is opened anew for each. */
+  const submit = () => CustomerReportService.of(account.visit).submit(report);
 
-it('says of a report that nobody can look up only that no answer came, and sends it again', async () => {
-  const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
-  let answer: FakeAnswer = { fails: 'ERR_NETWORK' };
-  account.answer = (path) => (path === '/reports/mine' ? { status: 403 } : answer);
-  expect(await service.submit(report)).toBe('unanswered');
-  answer = answerWith({ reference: 'R-1' });
-  expect(await service.submit(report)).toEqual({ reference: 'R-1' });
+  /** As a form gives it back. */
+  function take(sent_at: Date) {
+    const body = report.body.replace('\n', '\r\n');
+    taken.unshift({ ...report, body, sent_at: sent_at.toISOString(), reference: `R-${taken.length + 1}` });
+  }
+
+  beforeEach(() => {
+    [taken, arrives, list] = [[], true, 'shown'];
+    account.answer = (path) => {
+      if (path !== '/reports/mine') {
+        if (arrives) take(new Date());
+        return noNetwork;
+      }
+      if (list === 'unreachable') return noNetwork;
+      if (list === 'forbidden') return { status: 403 };
+      return answerWith({
+        reports: list === 'shown' ? taken : taken.map((one) => ({ ...one, sent_at: undefined })),
+      });
+    };
+  });
+
+  it('is found among those that were taken, and not mistaken for an older one in the same words', async () => {
+    take(new Date(Date.now() - 3_600_000));
+    arrives = false;
+    expect(await submit()).toBe('failed');
+    [arrives, list] = [true, 'unreachable'];
+    // Nor does it go again as long as nobody can tell whether it is there.
+    for (const _ of ['once', 'again']) expect(await submit()).toEqual(comesOnce);
+    list = 'shown';
+    expect(await submit()).toEqual({ reference: 'R-2' });
+    expect(taken).toHaveLength(2);
+    expect(await submit()).toEqual({ reference: 'R-3' });
+  });
+
+  it.each(['forbidden', 'without times'] as const)(
+    'is sent again where the list is %s, and no promise is made',
+    async (how) => {
+      list = how;
+      expect(await submit()).toEqual({ mayHaveArrived: true });
+      account.answer = () => answerWith({ reference: 'R-9' });
+      expect(await submit()).toEqual({ reference: 'R-9' });
+    },
+  );
 });

@@ -1,18 +1,20 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
+import type { Doubt } from '../messages/Doubt.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
-import { bodyOfSuccess, type Heard, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, type Heard, mayHaveBeenDone } from '../network/ServerAnswer.ts';
 import { TransferTurns } from '../network/TransferTurns.ts';
-import { trimmedText } from './MyReport.ts';
+import { type MyReport, trimmedText } from './MyReport.ts';
 import { MyReports } from './MyReports.ts';
 
 export type ReportKind = 'app' | 'channel' | 'conversation' | 'user' | 'other';
-/** `unanswered`: it may have been taken, and a second try doesn't make two of it. */
-export type ReportOutcome = 'sent' | 'alreadyReported' | 'failed' | 'unanswered';
+export type ReportOutcome = 'sent' | 'alreadyReported' | 'failed' | Doubt;
 /** The server's reference may be empty. */
-export type WhatCameOfAReport = { readonly reference: string } | 'failed' | 'unanswered';
+export type WhatCameOfAReport = { readonly reference: string } | 'failed' | Doubt;
 
 export interface WrittenReport {
   readonly kind: ReportKind;
@@ -22,26 +24,27 @@ export interface WrittenReport {
   readonly picture?: Blob | null;
 }
 
+const minute = 60_000;
+
 /** Sends what a person reports to their managers. Nothing here throws. */
 export class CustomerReportService {
-  private readonly visit: AccountVisit | null;
-  /** The server takes a report that comes twice for two, so a second try looks first. */
-  private answerWasLost = false;
-  /** An older one may have the same words. */
-  private older: Promise<readonly string[]> = Promise.resolve([]);
+  static readonly of = perVisit((visit) => new CustomerReportService(visit));
 
-  constructor(visit: AccountVisit | null) {
+  private readonly visit: AccountVisit;
+  /**
+   * When a report first went out whose answer was lost, by the server's clock. The server takes one that comes twice for
+   * two, so a second try looks first.
+   */
+  private readonly lost = new Map<string, number>();
+
+  private constructor(visit: AccountVisit) {
     this.visit = visit;
   }
 
-  /** Notes which reports are there already, so that the new one can be told from them. */
-  begin(): void {
-    this.older = this.list().then((answer) => reportsIn(answer).map(({ reference }) => reference));
-  }
-
   async submit(report: WrittenReport): Promise<WhatCameOfAReport> {
-    const there = this.answerWasLost ? await this.find(report) : 'failed';
-    if (there !== 'failed' && there !== 'hidden') return there;
+    const words = wordsOf(report);
+    const there = await this.findTheLost(words);
+    if (there) return there;
     const { kind, title, body, channelId, picture } = report;
     const form = new FormData();
     for (const [name, value] of Object.entries({ kind, severity: 'normal', title, body }))
@@ -49,38 +52,37 @@ export class CustomerReportService {
     if (channelId) form.set('channel_id', channelId);
     if (picture) form.set('image', new File([await compress(picture)], 'report.jpg', { type: 'image/jpeg' }));
     const transfer = { way: 'up', size: picture ? 'medium' : 'small' } as const;
-    const answer = await TransferTurns.instance.take(transfer, this.visit?.signal, () => this.post(form));
-    this.answerWasLost = answer !== null && mayHaveBeenDone(answer);
-    if (this.answerWasLost) {
-      const now = await this.find(report);
-      return now === 'hidden' ? 'unanswered' : now;
+    const beganAt = ServerClock.at();
+    const answer = await TransferTurns.instance.take(transfer, this.visit.signal, () => this.post(form));
+    if (answer && mayHaveBeenDone(answer)) {
+      if (!this.lost.has(words)) this.lost.set(words, beganAt);
+      return (await this.findTheLost(words)) ?? 'failed';
     }
     if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return 'failed';
+    this.lost.delete(words);
     return { reference: trimmedText(readObject(answer.body.data)?.reference) };
   }
 
-  /** `hidden`: the server shows nobody their reports, and must still get the new one. */
-  private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport | 'hidden'> {
-    const answer = await this.list();
-    if (answer.kind !== 'answered') return 'unanswered';
-    if (!bodyOfSuccess(answer)) return 'hidden';
-    const older = await this.older;
-    const taken = reportsIn(answer).find(
-      (one) =>
-        one.kind === kind && one.title === title && one.body === body && !older.includes(one.reference),
-    );
-    return taken ? { reference: taken.reference } : 'failed';
-  }
-
-  private list() {
-    return askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
+  /** Null where nothing in these words was lost, or has arrived. */
+  private async findTheLost(words: string): Promise<WhatCameOfAReport | null> {
+    const beganAt = this.lost.get(words);
+    if (beganAt === undefined) return null;
+    const answer = await askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
+    if (answer.kind !== 'answered') return { mayHaveArrived: true, comesOnce: true };
+    const same = MyReports.parse(bodyOfSuccess(answer))?.filter((one) => wordsOf(one) === words);
+    const taken = same?.find(({ sentAt }) => sentAt && sentAt.getTime() >= beganAt - minute);
+    if (!taken && same?.every(({ sentAt }) => sentAt)) return null;
+    this.lost.delete(words);
+    // Some servers list no reports, or not since when they have them. They must still get the next try.
+    return taken ? { reference: taken.reference } : { mayHaveArrived: true };
   }
 
   async reportUser(body: string, reason: string, userId: number): Promise<ReportOutcome> {
     const answer = await this.post({ kind: 'user', reported_user_id: userId, reason, body: body.trim() });
     if (bodyOfSuccess(answer)) return 'sent';
     if ('status' in answer && answer.status === 429) return isARepeat(answer) ? 'alreadyReported' : 'failed';
-    return mayHaveBeenDone(answer) ? 'unanswered' : 'failed';
+    // The server knows a report about the same person.
+    return mayHaveBeenDone(answer) ? { mayHaveArrived: true, comesOnce: true } : 'failed';
   }
 
   private post(body: JsonObject | FormData) {
@@ -88,7 +90,9 @@ export class CustomerReportService {
   }
 }
 
-const reportsIn = (answer: ServerAnswer) => MyReports.parse(bodyOfSuccess(answer)) ?? [];
+/** A form gives back other line breaks than were written. */
+const wordsOf = ({ kind, title, body }: Pick<MyReport, 'kind' | 'title' | 'body'>) =>
+  [kind, title, body].join('\n').replaceAll('\r\n', '\n');
 
 /** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */
 function isARepeat({ body, headers }: Heard): boolean {

@@ -1,4 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { wordsInDoubt } from '../messages/Doubt.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
 import { openWhenLoaded } from '../ui/pages/openWhenLoaded.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -10,19 +11,17 @@ const dedupeKey = 'report-sent';
 /** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const visit = AccountVisit.current.value;
-  const service = new CustomerReportService(visit);
-  service.begin();
   async function send(report: WrittenReport): Promise<boolean> {
-    const sent = await service.submit(report);
+    const sent = await CustomerReportService.of(visit).submit(report);
     if (visit?.isOver) return true;
     const toasts = AppNotifications.instance;
     // Under the same key, this outcome would be counted as a repeat of the last one.
     toasts.takeBack(dedupeKey);
-    if (sent === 'unanswered') toasts.error(t('reports.outcome.unanswered'), { dedupeKey });
-    else if (sent === 'failed') toasts.error(t('me.report.failed'), { dedupeKey });
+    if (sent === 'failed') toasts.error(t('me.report.failed'), { dedupeKey });
+    else if (!('reference' in sent)) toasts.error(wordsInDoubt(sent), { dedupeKey });
     else if (sent.reference) toasts.success(t('me.report.sentRef', { ref: sent.reference }), { dedupeKey });
     else toasts.success(t('me.report.sent'), { dedupeKey });
-    return typeof sent === 'object';
+    return sent !== 'failed' && 'reference' in sent;
   }
 
   await openWhenLoaded(import('./ReportComposerSheet.tsx'), async ({ ReportComposerSheet }) => {

@@ -41,6 +41,5 @@ export const reports = {
   about: 'About {name}',
   'outcome.sent': 'Report sent. A manager will look at it. They are not told who reported them.',
   'outcome.alreadyReported': 'You already reported this person. The first report still stands.',
-  'outcome.unanswered': 'No answer came. Try again: it will not arrive twice.',
   'outcome.failed': 'The report could not be sent. Please try again.',
 } as const;
