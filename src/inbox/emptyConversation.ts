@@ -6,6 +6,8 @@ import type { Peer } from '../chat/requests/scopeParams.ts';
 import { sayNotDone } from '../conversation/actions/sayNotDone.ts';
 import type { HowToEmpty } from './MayEmpty.ts';
 
+const notAskedFor = { kind: 'offline' } as const;
+
 /** Whether the server has emptied it. A failure is told. */
 export async function emptyConversation(
   chat: Pick<CustomerChatService, 'clearConversation'>,
@@ -14,7 +16,7 @@ export async function emptyConversation(
 ): Promise<boolean> {
   // With the cards gone, the person could not stop sharing where they are.
   const shares = await LivePlaceKeeper.of(AccountVisit.current.value).stopAll({ scope: 'private', peer });
-  const result = isPassingFailure(shares) ? shares : await chat.clearConversation(peer, how === 'both');
+  const result = isPassingFailure(shares) ? notAskedFor : await chat.clearConversation(peer, how === 'both');
   sayNotDone(result, 'That chat could not be deleted.');
   return result.kind === 'ok';
 }

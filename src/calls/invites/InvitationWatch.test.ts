@@ -18,6 +18,7 @@ import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { forgetInvitations } from './forgetInvitations.ts';
 import { InvitationWatch } from './InvitationWatch.ts';
+import { InvitePress } from './InvitePress.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 const notices = ChannelInviteNotifications.instance;
@@ -201,4 +202,16 @@ it('does not answer for one account what was pressed for another', async () => {
   await forgetInvitations(app.store);
   await watching();
   expect(invitation.status).toBe('pending');
+});
+
+it('keeps a "Join" that is pressed while the server is still being told of an earlier "No thanks"', async () => {
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const pressed = (invitationId: number, action: string) =>
+    notices.takePress(`invite|${invitationId}|12`, action, app.store);
+  await pressed(id, 'invite-decline');
+  const no = InvitePress.waiting(app.store) ?? expect.fail();
+  const telling = InvitePress.tellTheServer(no, new ChannelInvitesService(), app.store);
+  await pressed(id + 1, 'invite-join');
+  expect(await telling).toBe('taken');
+  expect(InvitePress.waiting(app.store)).toMatchObject({ action: 'invite-join', invitationId: id + 1 });
 });

@@ -39,7 +39,11 @@ export const InvitePress = {
     if (!isKnown) return invite === 'refused' ? 'ended' : invite;
     if (joins && invite.status !== 'accepted') return 'ended';
     if (joins) await store.setStringValue(pendingJoinKey, invite.channelId || press.channelId);
-    await store.setStringValue(pendingActionKey, '');
+    // They may have pressed again meanwhile.
+    const latest = InvitePress.waiting(store);
+    if (latest?.invitationId === press.invitationId && latest.action === press.action) {
+      await store.setStringValue(pendingActionKey, '');
+    }
     return 'taken';
   },
 };
