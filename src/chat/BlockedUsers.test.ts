@@ -30,6 +30,17 @@ it('asks until it is answered, keeps the list through a failure, and tells the c
   expect(sessionHooks.all.isBlocked(12)).toBe(false);
 });
 
+it('lets nobody follow them for long whom they have blocked on another device', async () => {
+  const places = LivePlaceKeeper.of(chat.visit);
+  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600), 1);
+  chat.answer = () => listOf();
+  BlockedUsers.of(chat.visit).start(chat.visit);
+  await vi.advanceTimersByTimeAsync(100_000);
+  chat.answer = () => listOf(12);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(chat.asked.at(-1)).toMatchObject({ path: 'live-location/stop', body: { message_id: 1 } });
+});
+
 it('changes only what the server has done, and a list from before does not undo it', async () => {
   const blocked = BlockedUsers.of(chat.visit);
   chat.answer = () => listOf(3, 4);

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, interval } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
@@ -7,6 +7,7 @@ import { CustomerChatService } from './CustomerChatService.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
 const askedAgainAfter = 10_000;
+const minute = 60_000;
 
 /** The people whom this account has blocked. */
 export class BlockedUsers {
@@ -30,6 +31,9 @@ export class BlockedUsers {
 
   start(during: AccountVisit): void {
     this.poll.startFor(during);
+    // Whoever is blocked on another device goes on following this one until it knows.
+    const isFollowed = () => LivePlaceKeeper.of(this.visit).running.length > 0;
+    during.add(interval(minute).subscribe(() => isFollowed() && this.lookAgain()));
   }
 
   /** The person may have blocked somebody on another device, and this one would let them follow it. */

@@ -4,6 +4,8 @@ import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { livePlaceFrom } from '../messages/LivePlace.ts';
+import '../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
@@ -28,7 +30,8 @@ const share = (conversation: ConversationId, messageId: number, forSeconds: numb
 
 async function reportedNext(): Promise<unknown[]> {
   await vi.advanceTimersByTimeAsync(10_000);
-  return chat.asked.splice(0).map(({ body }) => body.message_id);
+  const reports = chat.asked.splice(0).filter(({ path }) => path !== 'history');
+  return reports.map(({ body }) => body.message_id);
 }
 
 const listed = (id: number, sharing = true, seconds_left = 900) =>
@@ -51,6 +54,42 @@ it('finds the one that the server took without naming its message', async () => 
   expect(await reportedNext()).toEqual([]);
   for (let lists = 0; lists < 2; lists++) keeper.follow(team, [listed(1, true, 290), listed(3, true, 890)]);
   expect(await reportedNext()).toEqual([3]);
+});
+
+it('looks for the one whose answer was lost until it is told, for whoever has left the conversation', async () => {
+  const reported = () => chat.asked.splice(0).map(({ path, body }) => [path, body.peek ?? body.message_id]);
+  const live_location = { sharing: true, seconds_left: 880 };
+  share(team, 0, 900);
+  chat.answer = () => noNetwork;
+  await vi.advanceTimersByTimeAsync(10_000);
+  chat.answer = (path) =>
+    answerWith(path === 'history' ? { messages: [{ id: 5, mine: true, live_location }] } : { sharing: true });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(reported()).toEqual([
+    ['history', true],
+    ['history', true],
+    ['live-location/moved', 5],
+  ]);
+});
+
+it('goes on once a right or a team is back, and tells its owner when it is over', async () => {
+  const said = vi.spyOn(AppNotifications.instance, 'info');
+  share(team, 1, 900);
+  share({ scope: 'branch' }, 2, 900);
+  for (const status of [403, 404]) {
+    chat.answer = () => ({ status });
+    expect(await reportedNext()).toEqual([1, 2]);
+  }
+  chat.answer = () => answerWith({ sharing: true });
+  expect(await reportedNext()).toEqual([1, 2]);
+  expect(said).not.toHaveBeenCalled();
+
+  chat.answer = () => answerWith({ sharing: false });
+  expect(await reportedNext()).toEqual([1, 2]);
+  expect(said.mock.calls).toEqual([
+    ['You no longer share where you are in one of your conversations.'],
+    ['You no longer share where you are.'],
+  ]);
 });
 
 it('rests while another account is in force, and goes on with what was left', async () => {

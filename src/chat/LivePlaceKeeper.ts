@@ -6,10 +6,13 @@ import { Counter } from '../Counter.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { readInt, readObject, readText } from '../host/readers.ts';
 import { readPosition } from '../host/readPosition.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
-import { type ChatResult, isPassingFailure } from './ChatResult.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { type ChatResult, isPassingFailure, valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { storedJson } from './storedJson.ts';
 
@@ -42,7 +45,9 @@ export class LivePlaceKeeper {
   /** By the id of their message. */
   private readonly shares: Map<number, Share>;
   /** Those that are being sent, and that the server took, or may have taken, without naming their message. */
-  private readonly unnamed = new Set<Share>();
+  private readonly unnamed = new Map<Share, ConversationId>();
+  /** Those of them that the server may have, and that nobody has looked for yet. */
+  private readonly lost = new Set<Share>();
   /** The last place that went out. */
   private told: PositionFix | null = null;
 
@@ -75,19 +80,20 @@ export class LivePlaceKeeper {
   /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
   begin(conversation: ConversationId, forSeconds: number): Share {
     const share = shareFor(conversation, forSeconds);
-    this.unnamed.add(share);
+    this.unnamed.set(share, conversation);
     return share;
   }
 
   /** `messageId` is 0 where the server named none or its answer was lost, and null where it took none. */
   sent(share: Share, messageId: number | null): void {
+    if (messageId === 0) this.lost.add(share);
     // The conversation may have listed it meanwhile.
-    if (messageId !== 0 && this.unnamed.delete(share) && messageId !== null) this.add(messageId, share);
+    else if (this.unnamed.delete(share) && messageId !== null) this.add(messageId, share);
   }
 
   /** For good, there or everywhere: the server is told until it takes that, also when the account comes back. */
   end(conversation?: ConversationId): Promise<ChatResult> {
-    const shares = [...this.unnamed, ...this.shares.values()].filter(
+    const shares = [...this.unnamed.keys(), ...this.shares.values()].filter(
       (share) => !share.isOver && isIn(share, conversation),
     );
     for (const share of shares) share.isOver = true;
@@ -110,7 +116,7 @@ export class LivePlaceKeeper {
 
   /** An unnamed one is known by where it is, and when it ends. */
   private name(messageId: number, { conversationKey, until }: Share): void {
-    const share = [...this.unnamed].find(
+    const share = [...this.unnamed.keys()].find(
       (one) => one.conversationKey === conversationKey && Math.abs(until - one.until) < minute,
     );
     if (share && this.unnamed.delete(share)) this.add(messageId, share);
@@ -145,8 +151,19 @@ export class LivePlaceKeeper {
     }
   }
 
+  /** They may have left the conversation, which would list it. */
+  private async lookFor(share: Share): Promise<void> {
+    const conversation = this.unnamed.get(share);
+    this.lost.delete(share);
+    if (!conversation) return;
+    const result = await this.service.history(conversation, { peek: true });
+    if (result.kind === 'ok') this.follow(conversation, result.value);
+    else if (timeUntil(share.until) > 0) this.lost.add(share);
+  }
+
   private async report(): Promise<void> {
     this.tellWhatIsOver();
+    for (const share of this.lost) void this.lookFor(share);
     if (this.running.length === 0) return;
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
@@ -156,17 +173,24 @@ export class LivePlaceKeeper {
     for (const { messageId, until } of this.running) {
       void this.goesOn(messageId, news).then((goesOn) => {
         // Far from any network, the position is not searched for all day.
-        if (!(goesOn ?? Date.now() < until)) this.hasEnded(messageId);
+        if (!(goesOn ?? timeUntil(until) > 0)) this.endedByItself(messageId);
       });
     }
   }
 
-  /** What the server says; null where it can't be asked. */
+  /** What the server says; null where it doesn't. A refusal may be over in a minute, with the right or the team back. */
   private async goesOn(messageId: number, fix: PositionFix | null): Promise<boolean | null> {
-    if (!fix) return null;
-    const result = await this.service.stillSharing(messageId, fix.latitude, fix.longitude);
-    if (result.kind === 'ok') return result.value;
-    return result.kind === 'refused' ? false : null;
+    return fix && valueOrNull(await this.service.stillSharing(messageId, fix.latitude, fix.longitude));
+  }
+
+  /** Its owner counts on being followed. They may have ended it meanwhile. */
+  private endedByItself(messageId: number): void {
+    const isNews = this.running.some((one) => one.messageId === messageId);
+    this.hasEnded(messageId);
+    if (!isNews || this.visit.isOver) return;
+    AppNotifications.instance.info(
+      t(this.running.length > 0 ? 'chat.livePlaceEnded' : 'chat.livePlacesEnded'),
+    );
   }
 }
 

@@ -31,6 +31,10 @@ it('keeps the page of a live place where its sender goes, although it covers the
   server.says = [shareAt(60.03, false)];
   await nextPoll();
   expect(place.value).toMatchObject({ latitude: 60.03, sharing: false });
+  const withheld = livePlaceFrom({ sharing: false, stopped: true });
+  server.says = [aMessage({ id: 7, liveLocation: withheld })];
+  await nextPoll();
+  expect(place.value).toMatchObject({ latitude: 60.03, longitude: 10, stopped: true });
 
   close();
   await opened;

@@ -1,10 +1,11 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, filter, map, Subscription, scan } from 'rxjs';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import type { LivePlace } from '../../messages/LivePlace.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
@@ -21,13 +22,14 @@ export async function openPlaceOf(
   place: GeoPoint,
 ): Promise<void> {
   const userId = senderId ?? 0;
-  const shown = new BehaviorSubject<ShownPlace>(liveLocation ?? place);
+  const shown = new BehaviorSubject<ShownPlace>({ ...liveLocation, ...place });
   const whileOpen = new Subscription();
   if (liveLocation) {
     const news = thread.state.pipe(
       map(({ messages }) => messages.find((one) => one.id === id)?.liveLocation),
       filter((share) => share !== undefined && share !== null),
       distinctUntilChanged(),
+      scan(whereItWasLast, { ...liveLocation, ...place }),
     );
     whileOpen.add(news.subscribe((share) => shown.next(share)));
     const round = () => thread.loading.refresh();
@@ -41,6 +43,13 @@ export async function openPlaceOf(
     senderAvatarUrl: avatarUrlOf({ userId, hasAvatar }),
   });
   whileOpen.unsubscribe();
+}
+
+/** A server may keep the place to itself once the share is over. */
+function whereItWasLast(before: LivePlace & GeoPoint, share: LivePlace): LivePlace & GeoPoint {
+  const { latitude, longitude, sharing, secondsLeft, stopped } = share;
+  if (latitude === null || longitude === null) return { ...before, sharing, secondsLeft, stopped };
+  return { ...share, latitude, longitude };
 }
 
 export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Promise<void> {

@@ -18,7 +18,7 @@ import { openInMaps } from './openInMaps.ts';
 import styles from './PlaceScreen.module.css';
 import { type Sender, WhoAndWhere } from './WhoAndWhere.tsx';
 
-export type ShownPlace = GeoPoint | LivePlace;
+export type ShownPlace = GeoPoint | (GeoPoint & LivePlace);
 
 export interface PlaceScreenProps extends Sender {
   /** One that goes on changing, such as a share, is followed. */
@@ -30,10 +30,8 @@ export function PlaceScreen({ place: shown, ...sender }: PlaceScreenProps) {
   const now = useValue(shown);
   const share = 'sharing' in now ? now : null;
   const live = share !== null;
-  const place = useMemo(
-    () => ({ latitude: now.latitude ?? 0, longitude: now.longitude ?? 0 }),
-    [now.latitude, now.longitude],
-  );
+  const { latitude, longitude } = now;
+  const place = useMemo(() => ({ latitude, longitude }), [latitude, longitude]);
   const [camera, setCamera] = useState<MapCamera | null>(null);
   const [directions] = useState(() => new Directions());
   const way = useValue(directions.state);

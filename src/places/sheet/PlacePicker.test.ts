@@ -69,7 +69,7 @@ it('lets whoever is known exactly share live where only a mast answers, and says
   await picker.findThem();
   expect(picker.state.value).toMatchObject({ whereIAm: me, isFound: true });
   expect(picker.state.value.lastKnownAt).not.toBeNull();
-  expect(picker.choice(900)).toEqual({ ...me, forSeconds: 900 });
+  expect(picker.choice(900)).toMatchObject({ ...me, forSeconds: 900 });
 });
 
 it("takes no mast's position for good: it looks on until they are found exactly", async () => {

@@ -8,6 +8,7 @@ export const chat = {
   groupLeft: 'You are no longer in {name}.',
   groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',
   livePlacesEnded: 'You no longer share where you are.',
+  livePlaceEnded: 'You no longer share where you are in one of your conversations.',
   livePlacesMayGoOn: 'Colleagues may still see where you are, until the time you chose is over.',
   viaSystem: '{author} · via {system}',
   systemMark: 'SYSTEM',

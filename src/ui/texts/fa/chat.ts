@@ -8,6 +8,7 @@ export const chat = {
   groupLeft: 'شما دیگر در {name} نیستید.',
   groupLeftWithADraft: 'شما دیگر در {name} نیستید. آنچه آنجا می‌نوشتید نگه داشته شده است.',
   livePlacesEnded: 'دیگر موقعیت خود را به اشتراک نمی‌گذارید.',
+  livePlaceEnded: 'دیگر موقعیت خود را در یکی از گفتگوهایتان به اشتراک نمی‌گذارید.',
   livePlacesMayGoOn: 'شاید همکاران تا پایان زمانی که انتخاب کرده‌اید هنوز موقعیت شما را ببینند.',
   viaSystem: '{author} · از طریق {system}',
   systemMark: 'سیستم',
