@@ -267,7 +267,7 @@ it('tells whoever is not heard any more, after a reload and when the session was
 
   const { organisation } = here.server;
   resetPassword(organisation, personCalled(organisation, 'diego'), 'greymountain');
-  await sees(page, 'Nobody hears you any more. Sign in to send it again');
+  await sees(page, 'Nobody hears you any more. Get help another way');
   await signIn(page, 'diego', 'greymountain');
   await isToldAndCallsAgain();
 

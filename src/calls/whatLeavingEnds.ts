@@ -1,10 +1,17 @@
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
+import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { getIt } from '../services.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
-/** For each question before somebody leaves their channel: an SOS there is what they must know of first. */
-export const whatLeavingEnds = (channel: string, withoutAnSos: string): string =>
-  OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value)
-    ? t('sos.endsWithTheChannel', { channel })
-    : withoutAnSos;
+/**
+ * For each question before somebody leaves their channel: an SOS there is what they must know of first. Where nothing else
+ * is to be asked, a colleague's is no reason to ask.
+ */
+export function whatLeavingEnds(channel: string, withoutAnSos: string): string {
+  const { ownSos, sosCalls } = getIt.get(SocketBloc);
+  if (OwnSos.isUnderWay(ownSos.value)) return t('sos.endsWithTheChannel', { channel });
+  const whoIsLeft = withoutAnSos && whoNeedsHelp(sosCalls.value);
+  return NoticeWords.join(whoIsLeft || '', withoutAnSos);
+}

@@ -1,6 +1,7 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import type { SosModel } from '../../channel/records/SosModel.ts';
-import { callerOf } from '../../people/callerOf.ts';
+import { callerOf } from '../../messages/callerOf.ts';
+import { whoNeedsHelp } from '../../messages/whoNeedsHelp.ts';
 import { PlaceMapCard } from '../../places/cards/PlaceMapCard.tsx';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -8,7 +9,6 @@ import { PttControlStyle } from '../PttControlStyle.ts';
 import { openPlaceOfCaller } from '../sos/openPlaceOfCaller.ts';
 import { placeInWords } from '../sos/placeInWords.ts';
 import styles from './EmergencyBanner.module.css';
-import { whoNeedsHelp } from './whoNeedsHelp.ts';
 
 interface EmergencyBannerProps {
   calls: readonly SosModel[];

@@ -12,6 +12,7 @@ import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SosOnTheChannel } from './SosOnTheChannel.tsx';
 
+vi.mock('../../places/cards/PlaceMapCard.tsx', () => ({ PlaceMapCard: () => null }));
 afterEach(() => {
   cleanup();
   getIt.clear();

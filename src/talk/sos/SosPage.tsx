@@ -9,7 +9,7 @@ interface SosPageProps {
   mark: ReactNode;
   title: string;
   hint: string;
-  note?: string | undefined;
+  notes?: readonly string[];
   /** Red is for a call that is out, and for nothing else. */
   isOut?: boolean;
   /**
@@ -21,7 +21,7 @@ interface SosPageProps {
   children: ReactNode;
 }
 
-export function SosPage({ mark, title, hint, note, isOut = false, saysFirst, children }: SosPageProps) {
+export function SosPage({ mark, title, hint, notes = [], isOut = false, saysFirst, children }: SosPageProps) {
   useLockSafeScreen();
   const isInFront = useIsInFront();
   // On a watch it would cover the button that ends the SOS.
@@ -53,7 +53,11 @@ export function SosPage({ mark, title, hint, note, isOut = false, saysFirst, chi
           {!firstWords && hintLine}
         </div>
         {firstWords && hintLine}
-        {note && <p className={styles.note}>{note}</p>}
+        {notes.map((note) => (
+          <p key={note} className={styles.note}>
+            {note}
+          </p>
+        ))}
       </div>
       <div id={wayOut} className={styles.buttons}>
         {children}

@@ -7,6 +7,7 @@ import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import { nobodyHere, ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { getIt } from '../../services.ts';
@@ -23,6 +24,8 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
   getIt.lazySingleton(ChannelListBloc, () => list);
   getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  const people = new ParticipantsBloc(noSocketRepository);
+  getIt.lazySingleton(ParticipantsBloc, () => people);
   const { ownSos } = aQuietChannel(store);
   const buttons = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
   const knows = (...channels: ChannelEntity[]) =>
@@ -35,6 +38,12 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await knows();
   expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
   expect(screen.getByRole('alert').textContent).toContain('No channel is open to you now');
+
+  // Whoever calls for help hears a whisper, and has to know that nobody else does.
+  await act(async () => ownSos.next({ kind: 'live' }));
+  const whisper = { room: 'harbour', name: 'Ben', socketId: 's-ben', target: 's-ada', producerId: 'p' };
+  await act(async () => people.state.next({ ...nobodyHere, whisper }));
+  screen.getByText('Ben is whispering to you... Only you can hear this. The channel cannot.');
 
   // One that is not confirmed goes on beside it.
   await act(async () => ownSos.next({ kind: 'waiting' }));

@@ -2,10 +2,12 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { distanceLabel } from '../../places/distanceLabel.ts';
 import { getIt } from '../../services.ts';
 import { Button } from '../../ui/controls/Button.tsx';
@@ -27,6 +29,7 @@ export function SosSpeakScreen() {
   const { sos, words, leavesItsAlert } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
+  const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useOwnSosPage('/sos_speak');
   usePermissions();
   useValue(getIt.get(ChannelListBloc).state);
@@ -34,11 +37,17 @@ export function SosSpeakScreen() {
   const mayGoOut = hasAWayToAChannel();
 
   if (!words) return null;
-  const whereTheyAre = place ? ownPlaceInWords(place) : undefined;
-  const note = OwnSos.hasFailed(sos) && leavesItsAlert ? t('sos.leavesItsAlert') : whereTheyAre;
+  const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
+  const whisperer = whisper && DirectoryNames.instance.nameOver(whisper.socketId, whisper.name);
+  // Not in the place of theirs: they may be asked just that.
+  const whoWhispers = whisper
+    ? [`${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')} ${t('ptt.floorWhisperHint')}`]
+    : [];
+  const notes =
+    OwnSos.hasFailed(sos) && leavesItsAlert ? [t('sos.leavesItsAlert')] : [...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   return (
-    <SosPage {...words} hint={hint} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
+    <SosPage {...words} hint={hint} mark={<Mark sos={sos} />} notes={notes} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (
         <>
           {(mayGoOut || mayAskInTheBranch()) && (

@@ -11,7 +11,7 @@ import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
-import { whoNeedsHelp } from '../elements/whoNeedsHelp.ts';
+import { whoNeedsHelp } from '../../messages/whoNeedsHelp.ts';
 import { openPlaceOfCaller } from './openPlaceOfCaller.ts';
 
 vi.mock('../../places/page/openPlace.tsx');

@@ -45,7 +45,7 @@ export const sos = {
   noWayToAChannel:
     'No channel is open to you now, so your SOS cannot be sent again. If you still need help, get it another way.',
   askInTheBranch: 'Ask in the branch chat',
-  stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
+  stoppedSignIn: 'Nobody hears you any more. Get help another way, or send it again once you are signed in.',
   joinFirst: 'From here, an SOS would reach nobody. Join a channel and press SOS there.',
   speakInstead:
     'This channel does not take SOS calls. Hold the talk button and say that you need help, or get help another way.',

@@ -1,6 +1,6 @@
-import type { SosModel } from '../../channel/records/SosModel.ts';
-import { namesOfCallers } from '../../people/callerOf.ts';
-import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { SosModel } from '../channel/records/SosModel.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { namesOfCallers } from './callerOf.ts';
 
 /** Null while nobody does. */
 export function whoNeedsHelp(calls: readonly SosModel[]): string | null {

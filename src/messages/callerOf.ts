@@ -1,5 +1,5 @@
 import type { SosModel } from '../channel/records/SosModel.ts';
-import { DirectoryNames } from '../messages/DirectoryNames.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
 
 /** Who calls for help: the channel tells only their connection and what they are called there. */
 export function callerOf({ socketId, name }: SosModel): { userId: number | null; name: string } {
