@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { endVisits } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, eventually, fill, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
@@ -78,7 +79,7 @@ it('asks to join, waits, and is in as soon as the manager says yes', async () =>
   await isIn(page, 'Noor Aziz');
 });
 
-it('visits as a guest until they leave, until the time is up, or until the app closes', async () => {
+it('visits as a guest until they leave, until the host or the clock ends it, or until the app closes', async () => {
   const visit = async (page: Page) => {
     await press(page, /^Visit Tarnfell as a guest/);
     await fill(page, { 'Your name': 'Noor' });
@@ -93,6 +94,11 @@ it('visits as a guest until they leave, until the time is up, or until the app c
   await page.getByRole('dialog').getByRole('button', { name: 'Leave' }).click();
   await sees(page, 'You have left your guest visit to Tarnfell.');
   expect(await secretsKeptBy(page)).toEqual([]);
+
+  await visit(page);
+  endVisits(here.server.organisation);
+  await page.clock.runFor(15_000);
+  await sees(page, 'Your guest visit to Tarnfell has ended.');
 
   await visit(page);
   await page.clock.fastForward('01:00:15');

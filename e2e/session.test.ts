@@ -86,6 +86,19 @@ it('ends when the server says so, and the person hears why', async () => {
   await sees(page, 'All stations');
 });
 
+it('leads whoever is on another branch now to the sign-in, with the reason', async () => {
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await signIn(page, 'leila');
+  await sees(page, 'All stations');
+  personCalled(here.server.organisation, 'leila').panelCode = 'LAKESIDE';
+  await sees(
+    page,
+    'Your account is not on that branch. Sign in with your own branch code, or ask your admin.',
+  );
+  await page.getByLabel('Password', { exact: true }).waitFor();
+});
+
 it('waits for somebody who needs a new password, with what they were writing', async () => {
   const { organisation, origin } = here.server;
   const page = await here.newWindow();

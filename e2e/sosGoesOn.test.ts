@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { firewallStops } from './firewall.ts';
@@ -66,6 +66,24 @@ it('goes out by itself when the line is back: in the next run of the app too, an
   await sendsNothing(page);
   expect(alertsOn('11')).toEqual([]);
 }, 180_000);
+
+it('goes on where the server has moved its caller to another branch, which they hear after its end', async () => {
+  const { page, callsForHelp } = await onThePhone('jonas');
+  await callsForHelp();
+  await says(page, 'Speak Now');
+  const asked = () => here.server.requestsTo('/calls/incoming').length;
+  const before = asked();
+  onTestFinished(
+    here.server.disturb('/calls/incoming', { code: 'customer_auth_wrong_branch', times: Infinity }),
+  );
+  await page.clock.fastForward(10_000);
+  await eventually(asked).toBeGreaterThan(before);
+  expect(alertsOn('11')).toEqual(['Jonas Lindqvist']);
+  await press(page, 'End SOS');
+  await page.clock.fastForward(10_000);
+  await sees(page, /^Your account is not on that branch/);
+  expect(alertsOn('11')).toEqual([]);
+}, 120_000);
 
 it('goes out in a break too where no sound gets through', async () => {
   await firewallStops();

@@ -5,9 +5,10 @@ import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { personCalled } from '../organisation/people.ts';
+import type { Organisation } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 import { newDeviceOn } from './newDeviceOn.fixture.ts';
-import { resetPassword } from './verbs.fixture.ts';
+import { endVisits, resetPassword } from './verbs.fixture.ts';
 
 /** The app's own client, with the app's own storage, on the server that stands in for a customer's. */
 let server: PracticeServer;
@@ -65,6 +66,32 @@ it('renews an ended session once for all requests, and hears why one is over', a
   vi.useRealTimers();
   expect(WhyTheSessionEnded.take()?.reason).toBe('password_reset');
   expect(device.accounts.getActiveAccount()).toBeNull();
+});
+
+it.each([
+  [
+    'their account is on another branch now',
+    (organisation: Organisation) => (personCalled(organisation, 'amara').panelCode = 'LAKESIDE'),
+    /Your account is not on that branch/,
+  ],
+  ['the host has ended their visit', endVisits, null],
+])('leads somebody out at their next request because %s', async (_why, happens, sentence) => {
+  const visit = { displayName: 'Noor', guestCode: '', ...branch };
+  if (sentence) await login('amara');
+  else {
+    await device.repository.guestLogin(visit);
+    GuestVisit.began();
+  }
+  await device.store.setBoolValue('is_user_login', true);
+  await device.remote.listChannels();
+  happens(server.organisation);
+  await codeOf(device.remote.requestRtcAdmission('16'));
+  expect([device.accounts.getActiveAccount(), device.store.getBoolValue('is_user_login')]).toEqual([
+    null,
+    false,
+  ]);
+  expect(WhyTheSessionEnded.take()?.message ?? null).toEqual(sentence && expect.stringMatching(sentence));
+  expect(GuestVisit.takeEndedNotice()).toEqual(sentence ? null : expect.stringContaining('has ended'));
 });
 
 it('asks to join, waits, and is let in', async () => {

@@ -221,7 +221,7 @@ describe('renewing the session', () => {
     ['finds the server in trouble', refusal(500, ''), true],
     ['gets a page of somebody else', { data: '<html>' }, true],
     ['meets a firewall', { status: 403, data: '<html>' }, true],
-    ['is refused without a word', { status: 403, data: '' }, false],
+    ['is refused without a word', { status: 401, data: '' }, false],
   ])(
     'that %s leaves a session: %s',
     async (_how, answer, staysIn) => {

@@ -1,3 +1,4 @@
+import type { AxiosError } from 'axios';
 import { quietly } from '../network/quietly.ts';
 import { CustomerAccountScope, copyIn, plain } from './CustomerAccountScope.ts';
 import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
@@ -52,7 +53,7 @@ export class AccountRepository {
   }
 
   /** Null when there is no session that could be renewed. */
-  refreshSession(refusedToken?: string, refusal?: unknown): Promise<AccountProfileEntity | null> {
+  refreshSession(refusedToken?: string, refusal?: AxiosError): Promise<AccountProfileEntity | null> {
     return renewSession(this.parts, refusedToken, refusal);
   }
 

@@ -45,6 +45,7 @@ const accountHooks: AccountHooks = {
   recordAction: async (action) => (await hooks()).recordAction(action),
   sendPendingReports: () => void quietly(async () => (await hooks()).sendPendingReports()),
   isOnTheAir: async () => (await hooks()).isOnTheAir(),
+  isCarried: async () => (await hooks()).isCarried(),
   makeWay: async () => (await hooks()).makeWay(),
   noteSignedOut: async () => (await hooks()).noteSignedOut(),
   pushToken: async () => (await hooks()).pushToken(),

@@ -23,6 +23,7 @@ export interface SocketRepository extends ChannelEvents {
     SosCalls,
     | 'isHeard'
     | 'isOnTheAir'
+    | 'isCarried'
     | 'room'
     | 'leavesItsAlert'
     | 'isLeftElsewhere'

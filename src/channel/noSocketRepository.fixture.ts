@@ -30,6 +30,7 @@ export const noSocketRepository: SocketRepository = {
   sos: {
     isHeard: false,
     isOnTheAir: false,
+    isCarried: false,
     room: undefined,
     leavesItsAlert: false,
     isLeftElsewhere: false,

@@ -50,7 +50,12 @@ const leave = () => getIt.get(SocketBloc).leave();
 export const channel: SubjectStart = {
   register(store) {
     registerChannelServices(store);
-    handedToTheAccount.fill({ startLiveLink: () => AccountLiveLink.instance.start() });
+    handedToTheAccount.fill({
+      startLiveLink: () => AccountLiveLink.instance.start(),
+      async isCarried() {
+        return getIt.get(SocketRepository).sos.isCarried || getIt.get(SocketBloc).floor.value.local;
+      },
+    });
     telemetryHooks.fill({ isMyPlaceElsewhere: () => getIt.get(SocketRepository).isMyPlaceElsewhere });
     // The reporters lie below the channel, which therefore fetches them itself.
     sessionHooks.fill({

@@ -4,6 +4,7 @@ import type {
   CustomerErrorState,
   CustomerUserState,
 } from './CustomerErrorClassification.ts';
+import type { WhereItLeads } from './customerErrorTable.ts';
 
 type Details = Pick<AccountRepositoryException, 'message' | 'code'> &
   Partial<Omit<AccountRepositoryException, keyof Error>>;
@@ -19,6 +20,7 @@ export class AccountRepositoryException extends Error {
   readonly userState: CustomerUserState | null;
   readonly retryable: boolean;
   readonly terminal: boolean;
+  readonly leadsTo: WhereItLeads;
 
   private constructor(details: Details) {
     super(details.message);
@@ -29,6 +31,7 @@ export class AccountRepositoryException extends Error {
     this.userState = details.userState ?? null;
     this.retryable = details.retryable ?? false;
     this.terminal = details.terminal ?? true;
+    this.leadsTo = details.leadsTo ?? 'nowhere';
   }
 
   static fromCustomerError(

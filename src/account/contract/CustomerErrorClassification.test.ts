@@ -33,6 +33,7 @@ describe('CustomerErrorClassification', () => {
       statusCode: 500,
       retryable: true,
       terminal: false,
+      leadsTo: 'newSession',
       title: 'Session expired',
       message: 'Please sign in again.',
     });

@@ -1,7 +1,7 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import type { CustomerApprovalStatus } from './CustomerApprovalStateModel.ts';
-import type { CustomerErrorKind } from './customerErrorTable.ts';
+import type { CustomerErrorKind, WhereItLeads } from './customerErrorTable.ts';
 import { commonErrors, knownErrors } from './customerErrorTable.ts';
 
 export type CustomerErrorSource = 'customerApi' | 'rtcAdmission' | 'rtcSignaling' | 'localContract';
@@ -61,6 +61,7 @@ export interface CustomerErrorClassification {
   readonly retryable: boolean;
   /** What failed must stop here and show it. */
   readonly terminal: boolean;
+  readonly leadsTo: WhereItLeads;
   readonly title: string;
   readonly message: string;
 }
@@ -101,6 +102,9 @@ export const CustomerErrorClassification = {
     return classify(withCode(commonErrors.malformedResponse, normalizeCode(code)), source);
   },
 
+  /** Of a refusal that the server names. Any other may be the word of something in between. */
+  leadsTo: (code: string): WhereItLeads => knownErrors.get(normalizeCode(code))?.leadsTo ?? 'nowhere',
+
   parseErrorState: (text: string | null): CustomerErrorState | null =>
     customerErrorStates.find((state) => state === text?.trim()) ?? null,
 
@@ -111,13 +115,13 @@ export const CustomerErrorClassification = {
 const approvalErrors: Readonly<Record<CustomerApprovalStatus, CustomerErrorKind>> = {
   pending: commonErrors.approvalPending,
   rejected: commonErrors.approvalRejected,
-  disabled: commonErrors.accessDenied,
+  disabled: { ...commonErrors.accessDenied, leadsTo: 'signIn' },
   approved: commonErrors.unknown,
 };
 
 const statusErrors: ReadonlyMap<number, CustomerErrorKind> = new Map([
   [400, commonErrors.requestRejected],
-  [401, commonErrors.sessionExpired],
+  [401, { ...commonErrors.sessionExpired, leadsTo: 'nowhere' }],
   [403, commonErrors.accessDenied],
   [408, commonErrors.timeout],
   [423, commonErrors.approvalPending],
@@ -157,6 +161,7 @@ function classify(
     statusCode: kind.state === 'malformedResponse' ? null : statusCode,
     retryable: kind.retryable,
     terminal: kind.terminal,
+    leadsTo: kind.leadsTo,
     title: kind.title,
     message: 'message' in kind ? kind.message : serverSaid?.trim() || kind.unlessTold,
   };

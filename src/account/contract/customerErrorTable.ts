@@ -5,7 +5,29 @@ import type {
   CustomerUserState,
 } from './CustomerErrorClassification.ts';
 
-type Meaning = Pick<CustomerErrorClassification, 'state' | 'userState' | 'retryable' | 'terminal'>;
+/** Where a refusal leads somebody who is signed in, whatever they had asked for. */
+export type WhereItLeads =
+  /** Nowhere: it is about what they asked for, or nobody knows who says it. */
+  | 'nowhere'
+  /** Nowhere either: it passes by itself. */
+  | 'later'
+  /** To a new session. Where the server refuses that in these words, to the sign-in. */
+  | 'newSession'
+  /** To the sign-in, which tells them why. */
+  | 'signIn'
+  /** There too, unless a manager lets them in within a minute. */
+  | 'approval'
+  /** There too, unless the server soon knows its branches again: it may be being replaced. */
+  | 'address'
+  /** To the page where they choose one. Their session goes on. */
+  | 'newPassword'
+  /** Off their channel. */
+  | 'offTheChannel';
+
+type Meaning = Pick<
+  CustomerErrorClassification,
+  'state' | 'userState' | 'retryable' | 'terminal' | 'leadsTo'
+>;
 
 /** A failure in this app's words. Where it may be told better, the server's own sentence comes first. */
 type Words = { title: string } & ({ message: string } | { unlessTold: string });
@@ -13,18 +35,18 @@ type Words = { title: string } & ({ message: string } | { unlessTold: string });
 export type CustomerErrorKind = Meaning & Words & { code: string };
 
 /** Nothing is gained by trying again. */
-const stops = (state: CustomerErrorState, userState: CustomerUserState): Meaning => ({
-  state,
-  userState,
-  retryable: false,
-  terminal: true,
-});
+const stops = (
+  state: CustomerErrorState,
+  userState: CustomerUserState,
+  leadsTo: WhereItLeads = 'nowhere',
+): Meaning => ({ state, userState, retryable: false, terminal: true, leadsTo });
 
 const passes = (state: CustomerErrorState, userState: CustomerUserState): Meaning => ({
   state,
   userState,
   retryable: true,
   terminal: false,
+  leadsTo: 'later',
 });
 
 /** What a failure is when nothing more exact is known. Each has the code it goes by if it came without one. */
@@ -44,6 +66,7 @@ export const commonErrors = {
   sessionExpired: {
     code: 'session_expired',
     ...passes('sessionExpired', 'signInAgain'),
+    leadsTo: 'newSession',
     title: 'Session expired',
     message: 'Please sign in again.',
   },
@@ -55,32 +78,32 @@ export const commonErrors = {
   },
   approvalPending: {
     code: 'customer_admin_review_required',
-    ...stops('approvalPending', 'waitingForApproval'),
+    ...stops('approvalPending', 'waitingForApproval', 'approval'),
     title: 'Approval pending',
     message: 'This device is waiting for approval. Ask your manager to approve it.',
   },
   approvalRejected: {
     code: 'customer_admin_rejected',
-    ...stops('approvalRejected', 'accessDisabled'),
+    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
     title: 'Registration rejected',
     unlessTold:
       'This device was not let in. Ask your manager about it, or sign in on a device you used before.',
   },
   duplicateDevice: {
     code: 'duplicate_device',
-    ...stops('duplicateDevice', 'waitingForApproval'),
+    ...stops('duplicateDevice', 'waitingForApproval', 'approval'),
     title: 'Registration already submitted',
     message: 'This device has already asked to be let in. Wait until it is approved, then sign in.',
   },
   deviceDisabled: {
     code: 'device_disabled',
-    ...stops('deviceDisabled', 'accessDisabled'),
+    ...stops('deviceDisabled', 'accessDisabled', 'signIn'),
     title: 'Device disabled',
     message: 'This device is switched off for your account. Ask your administrator about it.',
   },
   userDisabled: {
     code: 'user_disabled',
-    ...stops('userDisabled', 'accessDisabled'),
+    ...stops('userDisabled', 'accessDisabled', 'signIn'),
     title: 'Account disabled',
     message: 'This account is switched off. Ask your manager to switch it back on.',
   },
@@ -98,7 +121,7 @@ export const commonErrors = {
   },
   rtcAdmissionDenied: {
     code: 'rtc_admission_denied',
-    ...stops('rtcAdmissionDenied', 'policyDenied'),
+    ...stops('rtcAdmissionDenied', 'policyDenied', 'offTheChannel'),
     title: 'Channel unavailable',
     message: 'Customer policy did not allow this channel session.',
   },
@@ -138,6 +161,7 @@ export const commonErrors = {
     userState: 'unknown',
     retryable: false,
     terminal: false,
+    leadsTo: 'nowhere',
     title: 'Request failed',
     message: 'Corvane could not complete the request.',
   },
@@ -150,14 +174,14 @@ export const commonErrors = {
 } satisfies Record<string, CustomerErrorKind>;
 
 const banned = {
-  ...stops('userDisabled', 'accessDisabled'),
+  ...stops('userDisabled', 'accessDisabled', 'signIn'),
   title: 'You cannot sign in',
   unlessTold:
     'A warning on this account stops it signing in. Ask your operator what it is for and when it ends.',
 };
 
 const wrongPassword = {
-  ...stops('invalidCredentials', 'checkCredentials'),
+  ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
   title: 'Login failed',
   message: 'Username or password is incorrect.',
 };
@@ -216,7 +240,7 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
     unlessTold: 'Every guest place is taken right now. Try again later.',
   },
   guest_visit_ended: {
-    ...stops('requestRejected', 'policyDenied'),
+    ...stops('requestRejected', 'policyDenied', 'signIn'),
     title: 'Guest access',
     unlessTold: 'Your guest visit has ended.',
   },
@@ -229,19 +253,19 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   customer_auth_invalid_credentials: wrongPassword,
   invalid_credentials: wrongPassword,
   password_managed_by_system: {
-    ...stops('invalidCredentials', 'checkCredentials'),
+    ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
     title: 'Use your workplace password',
     unlessTold:
       'Your password is the one your workplace gave you. Sign in with it, and change it or get a new one there.',
   },
 
   branch_not_found: {
-    ...stops('requestRejected', 'checkCredentials'),
+    ...stops('requestRejected', 'checkCredentials', 'address'),
     title: 'Check the address',
     message: 'This server has no branch with that code. Use the address on its own, or ask your admin.',
   },
   branch_mismatch: {
-    ...stops('requestRejected', 'checkCredentials'),
+    ...stops('requestRejected', 'checkCredentials', 'address'),
     title: 'Check the address',
     message: 'That branch code does not belong to this address. Check it with your admin.',
   },
@@ -251,13 +275,13 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
     unlessTold: 'Open this branch at its own address, or add its code to the address. Ask your admin for it.',
   },
   customer_auth_wrong_branch: {
-    ...stops('invalidCredentials', 'checkCredentials'),
+    ...stops('invalidCredentials', 'checkCredentials', 'signIn'),
     title: 'Wrong branch',
     message: 'Your account is not on that branch. Sign in with your own branch code, or ask your admin.',
   },
 
   activation_code_invalid: {
-    ...stops('invalidCredentials', 'checkCredentials'),
+    ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
     title: 'That code does not work',
     unlessTold: 'That activation code does not work. Ask for a new one.',
   },
@@ -283,7 +307,9 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   invalid_session: commonErrors.sessionExpired,
   session_expired: commonErrors.sessionExpired,
   expired_session: commonErrors.sessionExpired,
-  unauthorized: commonErrors.sessionExpired,
+  // Any gateway says it, and one with a wrong setting says it to everybody.
+  unauthorized: { ...commonErrors.sessionExpired, leadsTo: 'nowhere' },
+  password_change_required: { ...commonErrors.accessDenied, leadsTo: 'newPassword' },
 
   customer_admin_review_required: commonErrors.approvalPending,
   customer_device_pending: commonErrors.approvalPending,
@@ -295,24 +321,24 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   approval_rejected: commonErrors.approvalRejected,
   device_rejected: commonErrors.approvalRejected,
   customer_joining_closed: {
-    ...stops('approvalRejected', 'accessDisabled'),
+    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
     title: 'Registration is closed',
     unlessTold:
       'This branch is not taking new members from the app. Ask your admin for an account, then sign in with it.',
   },
   customer_branch_full: {
-    ...stops('approvalRejected', 'accessDisabled'),
+    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
     title: 'Branch is full',
     unlessTold: 'This branch has no room for new members right now. Ask your admin.',
   },
   customer_device_limit_reached: {
-    ...stops('approvalRejected', 'accessDisabled'),
+    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
     title: 'Device limit reached',
     unlessTold:
       'This account has reached the number of devices your admin allows. Sign in on the device you used before, or ask your admin to remove one.',
   },
   customer_device_kind_not_allowed: {
-    ...stops('approvalRejected', 'accessDisabled'),
+    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
     title: 'Device not allowed',
     unlessTold:
       'Your admin does not allow this kind of device on this account. Use another device, or ask your admin.',
@@ -341,6 +367,8 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   unknown_denied: commonErrors.zonePolicyDenied,
   unknowndenied: commonErrors.zonePolicyDenied,
 
+  // Unlike the others, these are not changed again soon.
+  customer_channel_denied: { ...commonErrors.channelDenied, leadsTo: 'offTheChannel' },
   rtc_admission_denied: commonErrors.rtcAdmissionDenied,
   missing_rtc_admission: admissionMissing,
   rtc_admission_required: admissionMissing,

@@ -6,12 +6,7 @@ import axios, {
   type InternalAxiosRequestConfig,
   isAxiosError,
 } from 'axios';
-import {
-  type ServerAnswer,
-  sessionPending,
-  untrustedServer,
-  whatCameBack,
-} from '../../network/ServerAnswer.ts';
+import { sessionPending, untrustedServer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -21,6 +16,7 @@ import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
+import { isAboutThePerson } from './isAboutThePerson.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
@@ -45,8 +41,15 @@ declare module 'axios' {
   }
 }
 
-/** These bring a new session, or the server's word that there is none. */
-const pathsWithoutASession = ['/auth/login', '/auth/activate', '/auth/guest', '/session/refresh'];
+/** What is refused here is refused to whoever wants to come in, and that may be another person than is in. */
+const waysIn = [
+  '/auth/login',
+  '/auth/activate',
+  '/auth/guest',
+  '/session/refresh',
+  '/registration-requests',
+  '/reports/client-actions',
+];
 
 /** What comes of a refused session: an answer to the request sent again, or what the refusal means. */
 type Outcome = AxiosResponse | 'refused' | 'undecided';
@@ -107,7 +110,7 @@ export class AuthInterceptor {
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
     const answer = whatCameBack(error);
     if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
-    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request, error) : 'refused';
+    const outcome = refusesTheSession(error) ? await this.sendWithALiveSession(request, error) : 'refused';
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
@@ -126,8 +129,7 @@ export class AuthInterceptor {
     refusal: AxiosError,
   ): Promise<Outcome> {
     const path = request.url ?? '';
-    if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one)))
-      return 'refused';
+    if (request.corvane_session_tried || waysIn.some((one) => path.includes(one))) return 'refused';
     request.corvane_session_tried = true;
 
     const sent = tokenCarriedBy(request);
@@ -162,7 +164,7 @@ export class AuthInterceptor {
     try {
       return await client.request(withToken(request, token));
     } catch (error) {
-      if (isAxiosError(error) && refusesTheSession(whatCameBack(error))) return null;
+      if (isAxiosError(error) && refusesTheSession(error)) return null;
       throw error;
     }
   }
@@ -180,5 +182,7 @@ export class AuthInterceptor {
   }
 }
 
-const refusesTheSession = (answer: ServerAnswer): boolean =>
-  answer.kind === 'answered' && answer.status === 401;
+function refusesTheSession(error: AxiosError): boolean {
+  const answer = whatCameBack(error);
+  return (answer.kind === 'answered' && answer.status === 401) || isAboutThePerson(error);
+}

@@ -28,6 +28,8 @@ export interface AccountHooks {
   sendPendingReports(): void;
   /** They call for help, are in a call or speak. */
   isOnTheAir(): Promise<boolean>;
+  /** The channel has their call for help, or carries what they say. */
+  isCarried(): Promise<boolean>;
   /** What others would go on waiting for ends, such as a call. */
   makeWay(): Promise<unknown>;
   /** The last word to the server before the session ends. */

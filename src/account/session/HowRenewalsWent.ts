@@ -1,4 +1,6 @@
+import { ago } from '../../host/ago.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+import type { WhereItLeads } from '../contract/customerErrorTable.ts';
 
 /**
  * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed, whatever
@@ -28,39 +30,41 @@ export const HowRenewalsWent = {
   },
 
   /**
-   * What a failure means for the account. Its refusals count from when the session itself has run out, and what may yet
-   * change cuts nobody off who calls for help, is in a call or speaks.
+   * What a failure means for the account. Its refusals count from when the session itself has run out. Nobody is signed
+   * out whose voice or call for help the channel carries, and by what may yet change, nobody who is in a call either.
    */
   meaningOf(
     error: unknown,
     scopeId: string,
-    { hasRunOut, isOnTheAir }: { hasRunOut: boolean; isOnTheAir: boolean },
+    { hasRunOut, isCarried, isOnTheAir }: { hasRunOut: boolean; isCarried: boolean; isOnTheAir: boolean },
   ): SessionRenewalOutcome {
     const { goodAt, refused } = past.get(scopeId) ?? nothingYet;
     const now = Date.now();
-    const patience = patienceWith(error);
+    const leadsTo = error instanceof AccountRepositoryException ? error.leadsTo : 'later';
+    const patience = patienceWith[leadsTo];
     if (patience === null) {
       past.set(scopeId, { goodAt, refused: null });
       return 'unreachable';
     }
     // Right after a good renewal of the same account, it is about the token from before that.
-    if (now - goodAt < raceLasts) return patience ? 'unreachable' : 'renewed';
+    if (leadsTo === 'newSession' && ago(goodAt) < raceLasts) return 'renewed';
     if (patience && !hasRunOut && !refused) return 'unreachable';
-    const since = refused && now - refused.at <= longestPause ? refused.since : now;
+    const since = refused && ago(refused.at) <= longestPause ? refused.since : now;
     past.set(scopeId, { goodAt, refused: { since, at: now } });
-    return now - since >= patience && !(patience && isOnTheAir) ? 'refused' : 'unreachable';
+    const mustWait = isCarried || (patience > 0 && isOnTheAir);
+    return ago(since) >= patience && !mustWait ? 'refused' : 'unreachable';
   },
 };
 
-/** For how long the server must refuse to renew until the session is over. Null for what passes by itself. */
-function patienceWith(error: unknown): number | null {
-  if (!(error instanceof AccountRepositoryException)) return null;
-  const { code, errorState, userState, retryable } = error;
-  // A gateway with a wrong setting says it to everybody.
-  if (code === 'unauthorized') return tenMinutes;
-  if (errorState === 'sessionExpired' || errorState === 'invalidCredentials') return 0;
-  if (userState === 'signInAgain' || userState === 'accessDisabled') return 0;
-  if (userState === 'waitingForApproval') return minute;
+/** For how long the server must refuse in such words until the session is over. Null for what leaves it alone. */
+const patienceWith: Readonly<Record<WhereItLeads, number | null>> = {
+  newSession: 0,
+  signIn: 0,
+  approval: minute,
   // While a server is being replaced, its gateway may answer anything.
-  return retryable ? null : tenMinutes;
-}
+  address: tenMinutes,
+  nowhere: tenMinutes,
+  offTheChannel: tenMinutes,
+  later: null,
+  newPassword: null,
+};

@@ -13,6 +13,7 @@ const minutes = 60_000;
 
 let server: FakeCustomerServer;
 let isOnTheAir: boolean;
+let isCarried: boolean;
 let device: Awaited<ReturnType<typeof newDevice>>;
 
 beforeEach(async () => {
@@ -21,7 +22,8 @@ beforeEach(async () => {
   vi.setSystemTime(Date.now() + 60 * minutes);
   server = new FakeCustomerServer();
   isOnTheAir = false;
-  device = await newDevice({ isOnTheAir: async () => isOnTheAir });
+  isCarried = false;
+  device = await newDevice({ isOnTheAir: async () => isOnTheAir, isCarried: async () => isCarried });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -120,6 +122,10 @@ describe('a renewal that the server goes on refusing', () => {
     ['knows no such request', refusal(404, ''), 600],
     ['finds the request wrong', refusal(400, 'request_malformed'), 600],
     ['is a gateway that knows nobody', { status: 401, data: 'Unauthorized' }, 600],
+    ['is one that says so in JSON', { status: 401, data: { message: 'Unauthorized' } }, 600],
+    ['is one that forbids everything', { status: 403, data: { message: 'Forbidden' } }, 600],
+    ['forbids it without a word', { status: 403, data: {} }, 600],
+    ['wants a new password first', refusal(403, 'password_change_required'), null],
     ['says yes and brings no session', { data: { approval: { status: 'approved' } } }, 600],
     ['is a page', { status: 404, data: '<html>' }, null],
     ['has trouble', refusal(500, 'broken'), null],
@@ -142,6 +148,31 @@ describe('a renewal that the server goes on refusing', () => {
     const response = { headers: {}, ...answer } as AxiosResponse;
     const met = new AxiosError('', AxiosError.ERR_BAD_REQUEST, undefined, undefined, response);
     expect(await SessionRenewal.renew(device.secrets.get('api_token'), met)).toBe(outcome);
+  });
+
+  it.each([
+    ['customer_auth_invalid_token', 401],
+    ['customer_auth_wrong_branch', 403],
+  ])(
+    'leaves whom the channel carries where they are, and ends right after that: %s',
+    async (code, status) => {
+      await pass(2 * minutes);
+      server.instead = () => refusal(status, code);
+      isCarried = true;
+      expect(await SessionRenewal.renew()).toBe('unreachable');
+      await pass(30 * minutes);
+      expect(await SessionRenewal.renew()).toBe('unreachable');
+      isCarried = false;
+      expect(await SessionRenewal.renew()).toBe('refused');
+    },
+  );
+
+  it('tells whoever opens the app again that they wait', async () => {
+    const pending = { data: { approval: { status: 'pending' } } };
+    expect(await endsAfter(pending)).toBe(60);
+    expect(device.accounts.getAccounts()).toMatchObject([
+      { id: 'harbour:ada', loginEmail: 'ada', status: 'pending' },
+    ]);
   });
 
   it('counts only refusals in a row, and cuts nobody off who is on the air', async () => {

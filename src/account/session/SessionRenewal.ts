@@ -1,3 +1,4 @@
+import type { AxiosError } from 'axios';
 import { Counter } from '../../Counter.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { getIt } from '../../services.ts';
@@ -16,7 +17,7 @@ export const SessionRenewal = {
   sessionsCameGood: new Counter(),
 
   /** Given the token that the server refused, if that is the reason, and how it did. */
-  async renew(refusedToken?: string, refusal?: unknown): Promise<SessionRenewalOutcome> {
+  async renew(refusedToken?: string, refusal?: AxiosError): Promise<SessionRenewalOutcome> {
     if (!getIt.has(AccountRepository)) return 'unreachable';
     const scopeId = String(CustomerAccountScope.activeScopeId(prefs()));
     return running.share(scopeId, () => renew(scopeId, refusedToken, refusal));
@@ -26,7 +27,7 @@ export const SessionRenewal = {
 async function renew(
   scopeId: string,
   refusedToken?: string,
-  refusal?: unknown,
+  refusal?: AxiosError,
 ): Promise<SessionRenewalOutcome> {
   try {
     const account = await getIt.get(AccountRepository).refreshSession(refusedToken, refusal);

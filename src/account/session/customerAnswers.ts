@@ -46,8 +46,8 @@ export async function readServerAnswer<T>(
 
 /** The server would answer the same. */
 export function sessionIsMissing(code: string): never {
-  const expired = CustomerErrorClassification.fromCustomerApi(code, { statusCode: 401 });
-  throw AccountRepositoryException.fromCustomerError(expired);
+  const expired = CustomerErrorClassification.fromCustomerApi('session_expired', { statusCode: 401 });
+  throw AccountRepositoryException.fromCustomerError({ ...expired, code });
 }
 
 /**
@@ -86,7 +86,9 @@ function refusal(
   const serverSaid = serverMessage(body);
   const meaningOf = (code: string | null) =>
     CustomerErrorClassification.fromCustomerApi(code, { statusCode, serverSaid });
-  const named = meaningOf(serverCode(body));
+  // A gateway has a word for it. Only a server that knows the session says nothing at all.
+  const hasNoWord = statusCode === 401 && Object.keys(body).length === 0;
+  const named = meaningOf(hasNoWord ? 'session_expired' : serverCode(body));
   // A server in trouble has decided nothing, whatever it says of a session or a person.
   const classified = kind === 'busy' && named.userState !== 'retryLater' ? meaningOf(null) : named;
   const { message } = classified;

@@ -7,6 +7,7 @@ export const handedToTheAccount = new Hooks<Omit<AccountHooks, 'makeWay' | 'note
   recordAction: null,
   sendPendingReports: null,
   isOnTheAir: null,
+  isCarried: null,
   pushToken: null,
   heardOfMe: null,
   keepFixForLater: null,

@@ -5,6 +5,7 @@ export const noAccountHooks: AccountHooks = {
   async recordAction() {},
   sendPendingReports() {},
   isOnTheAir: async () => false,
+  isCarried: async () => false,
   async makeWay() {},
   async noteSignedOut() {},
   pushToken: async () => null,

@@ -1,3 +1,4 @@
+import type { AxiosError } from 'axios';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -8,6 +9,8 @@ import type {
   CustomerLoginResponseModel,
   CustomerSessionModel,
 } from '../contract/CustomerLoginResponseModel.ts';
+import { GuestVisit } from '../guests/GuestVisit.ts';
+import { isAboutThePerson, leadsOut } from '../requests/isAboutThePerson.ts';
 import type { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
@@ -33,7 +36,7 @@ export class RenewalFailed extends Error {
 export async function renewSession(
   parts: AccountParts,
   refusedToken?: string,
-  refusal?: unknown,
+  refusal?: AxiosError,
 ): Promise<AccountProfileEntity | null> {
   const { store, accounts } = parts;
   const account = accounts.getActiveAccount();
@@ -53,7 +56,7 @@ async function renew(
   parts: AccountParts,
   account: AccountProfileEntity,
   wasRefused: boolean,
-  refusal?: unknown,
+  refusal?: AxiosError,
 ): Promise<AccountProfileEntity | null> {
   const { store, accounts, remote, sessions, hooks } = parts;
   const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
@@ -63,8 +66,8 @@ async function renew(
   let answer: CustomerLoginResponseModel;
   let session: CustomerSessionModel;
   try {
-    // A guest's can't be renewed. Then the refusal itself says whether it is over.
-    if (!sent && refusal) throw customerFailure(refusal);
+    // Where no new session would change the refusal, or there is none, as for a guest, that itself says whether it is over.
+    if (refusal && (!sent || isAboutThePerson(refusal))) throw customerFailure(refusal);
     answer = await remote.refreshSession(sent);
     session = sessionIn(answer);
   } catch (error) {
@@ -72,10 +75,16 @@ async function renew(
     if (newest && newest !== sent) return renew(parts, account, wasRefused, refusal);
     const outcome = HowRenewalsWent.meaningOf(error, scopeId, {
       hasRunOut: wasRefused || hasRunOut(store),
+      isCarried: await hooks.isCarried(),
       isOnTheAir: await hooks.isOnTheAir(),
     });
     if (outcome === 'refused') {
-      if (isInForce() && isWaitingForApproval(error)) WhyTheSessionEnded.notRenewed(error);
+      if (error instanceof AccountRepositoryException && leadsOut(error.leadsTo)) {
+        // A guest is told of the end of their visit.
+        if (isInForce() && !GuestVisit.isLive) WhyTheSessionEnded.notRenewed(error);
+        // The sign-in also says so to whoever opens the app again.
+        if (error.leadsTo === 'approval') await accounts.saveAccount(waitingFor(account, error));
+      }
       await endSession(parts, account, scopeId);
     }
     throw new RenewalFailed(outcome, error);
@@ -115,8 +124,17 @@ function sessionIn({ approval, session }: CustomerLoginResponseModel): CustomerS
   return session;
 }
 
-const isWaitingForApproval = (error: unknown): error is AccountRepositoryException =>
-  error instanceof AccountRepositoryException && error.userState === 'waitingForApproval';
+const waitingFor = (
+  account: AccountProfileEntity,
+  { message, code, errorState, userState, retryable, terminal }: AccountRepositoryException,
+): AccountProfileEntity => ({
+  ...account,
+  status: 'pending',
+  statusMessage: message,
+  reasonCode: code,
+  ...{ errorState, userState, retryable, terminal },
+  createdAt: new Date(),
+});
 
 const hasRunOut = (store: SharedPrefsStorageService): boolean =>
   (parseIsoDate(store.getStringValue('api_session_expires_at') ?? '')?.getTime() ?? 0) <= Date.now();

@@ -1,4 +1,5 @@
 import { RenewsTheSession } from '../../account/requests/AuthInterceptor.ts';
+import { isAboutThePerson } from '../../account/requests/isAboutThePerson.ts';
 import { RenewingASessionAnywhere } from '../../account/session/RenewingASessionAnywhere.ts';
 import { getIt } from '../../services.ts';
 import { browserBackends } from '../../storage/browserBackends.ts';
@@ -24,8 +25,10 @@ async function open(): Promise<SharedPrefsStorageService> {
   );
   getIt.lazySingleton(RenewsTheSession, () => ({
     // Never "refused": only the app signs anybody out, since only it can say why.
-    renew: async (refusedToken) =>
-      (await RenewingASessionAnywhere.tryIt(prefs(), refusedToken)) ? 'renewed' : 'unreachable',
+    async renew(refusedToken, refusal) {
+      if (isAboutThePerson(refusal)) return 'unreachable';
+      return (await RenewingASessionAnywhere.tryIt(prefs(), refusedToken)) ? 'renewed' : 'unreachable';
+    },
     // The next request that is refused tries again.
     renewSoon() {},
   }));

@@ -1,4 +1,5 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { leadsOut } from '../../account/requests/isAboutThePerson.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -13,15 +14,8 @@ const aMoment = 100;
 const rejoinDelays = [1, 2, 4, 8, 15, 30];
 
 /** No later attempt would be answered in another way. */
-const refusalsForGood: ReadonlySet<string> = new Set([
-  'customer_channel_denied',
-  'rtc_admission_denied',
-  'customer_account_banned',
-  'customer_account_disabled',
-  'customer_device_rejected',
-  'customer_device_pending',
-  'customer_admin_rejected',
-]);
+const isForGood = ({ leadsTo }: AccountRepositoryException): boolean =>
+  leadsTo === 'offTheChannel' || leadsOut(leadsTo);
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
 export class Recovery extends StayPart {
@@ -157,10 +151,9 @@ export class Recovery extends StayPart {
       if (isWanted()) await stay.rebuilding.resyncAfterReconnect();
     } catch (error) {
       if (!(error instanceof AccountRepositoryException) || !isWanted()) return;
-      const code = error.code.trim().toLowerCase();
       // A call's admission was handed in, and only its owner can get another.
       const needsItsOwner = line.isCallSession && error.errorState?.startsWith('rtcAdmission');
-      if (refusalsForGood.has(code) || needsItsOwner) this.giveUp(why, error);
+      if (isForGood(error) || needsItsOwner) this.giveUp(why, error);
       // A manager may open it again, but nobody in distress waits for that where another one takes them.
       else if (session.sos.isOn && isAboutTheChannel(error)) session.owner.onSosKeptOut?.();
     }

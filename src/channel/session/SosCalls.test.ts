@@ -88,6 +88,26 @@ describe('an own call for help', () => {
     expect(told).toContain('SOS event submission is disabled by Didedido Rarav policy.');
   });
 
+  it('is carried until the service has heard of its end, and over a break of a minute', async () => {
+    const { sos, service } = await onTheChannel();
+    await sos.sosStart();
+    service.refuses = () => silence;
+    service.breakConnection();
+    await pass(50);
+    expect(sos.isCarried).toBe(true);
+    await pass(15);
+    expect(sos.isCarried).toBe(false);
+    service.refuses = () => undefined;
+    await pass(40);
+    service.answers['ptt-end-sos'] = () => silence;
+    void sos.sosEnd();
+    await pass(1);
+    expect(sos.isCarried).toBe(true);
+    service.held.at(-1)?.({ ok: true });
+    await pass(1);
+    expect(sos.isCarried).toBe(false);
+  });
+
   it.each(['ended', 'left behind'])(
     'opens no microphone when it is %s before it was granted',
     async (how) => {

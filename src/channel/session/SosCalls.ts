@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -44,6 +45,7 @@ export class SosCalls extends SessionPart {
   private hasYetToCutIn = true;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private standsSoSince = 0;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
@@ -73,6 +75,14 @@ export class SosCalls extends SessionPart {
   /** The same, or it is about to be opened. Whoever waits for that in vain can still press to talk. */
   get isHeard(): boolean {
     return (this.asking !== null && this.sos.kind !== 'waiting') || this.isOnTheAir;
+  }
+
+  /** The channel has it. After a break, and after its end, the service has a minute to hear of it. */
+  get isCarried(): boolean {
+    const { sos, ends } = this;
+    if (sos.kind === 'live' || sos.kind === 'notHeard') return true;
+    const hasYetToHear = sos.kind === 'unconfirmed' || ends.owed.length > 0;
+    return hasYetToHear && ago(this.standsSoSince) < 60 * seconds;
   }
 
   /** The channel whose people may have its alert. */
@@ -218,6 +228,7 @@ export class SosCalls extends SessionPart {
     const { session } = this;
     const isOver = this.isOn && !OwnSos.isOn(sos);
     clearTimeout(this.timer);
+    this.standsSoSince = Date.now();
     if (isOver) {
       this.stopAsking();
       this.stay.microphone.stopRecord();
