@@ -87,8 +87,19 @@ it('ends a talk with the key or the headset that holds it, wherever the app is m
   await turn(page, 'hidden');
   await headset.tap();
   await eventually(speaker).toBe('Amara Okafor');
+  host.speech.takesItsTime = true;
   await audio.disconnect();
   await eventually(speaker).toBe(null);
+
+  // The next tap is meant to end the talk, however late it comes, until they have heard that it has ended.
+  await after(4_000);
+  expect(host.speech.said).toEqual([]);
+  await audio.connect();
+  await eventually(() => host.speech.said.at(-1)?.text).toBe('Your talk has ended.');
+  await headset.tap();
+  host.speech.finish();
+  await headset.tap();
+  await eventually(speaker).toBe('Amara Okafor');
 });
 
 it('raises an SOS that a headset sent while the app was closed, but none from long ago', async () => {

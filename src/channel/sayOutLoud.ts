@@ -18,6 +18,7 @@ export interface SpokenCue {
   readonly until?: ObservableInput<unknown>;
 }
 
+/** Gives true once the words have been said to their end. */
 type SpeakCue = (text: string, cue: SpokenCue) => Promise<unknown>;
 
 let speakCue: SpeakCue | null = null;
@@ -27,15 +28,15 @@ export function speakCuesWith(speak: SpeakCue | null): void {
   speakCue = speak;
 }
 
-/** For somebody who isn't looking at the screen. It never fails. */
-export function sayOutLoud(key: TextKey, owner: Pick<SpokenCue, 'until'> = {}): Promise<void> {
-  return say(t(key), { isSos: key.startsWith('sos.'), ...owner });
+/** For somebody who isn't looking at the screen. Whether they could hear all of it; it never fails. */
+export function sayOutLoud(key: TextKey, how: Pick<SpokenCue, 'mayWait' | 'until'> = {}): Promise<boolean> {
+  return say(t(key), { isSos: key.startsWith('sos.'), ...how });
 }
 
-export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
+export const sayWhoCalls = (name: string): Promise<boolean> => say(t('call.beside', { name }));
 
 /** Only into somebody's ears: a loudspeaker would say it to the channel too. */
-export const sayOverTheMicrophone = (key: TextKey): Promise<void> =>
+export const sayOverTheMicrophone = (key: TextKey): Promise<boolean> =>
   say(t(key), { isOverTheMicrophone: true });
 
 /** What stands on the screen in the same words. It is still true once others have finished speaking. */
@@ -43,11 +44,12 @@ export function sayToWhoeverDoesNotLook(words: string, owner: Pick<SpokenCue, 'u
   if (!somebodyLooks()) void say(words, { mayWait: true, ...owner });
 }
 
-async function say(words: string, how: Partial<SpokenCue> = {}): Promise<void> {
+async function say(words: string, how: Partial<SpokenCue> = {}): Promise<boolean> {
   const languageTag = PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US';
   try {
-    await speakCue?.(words, { isSos: false, ...how, languageTag });
+    return (await speakCue?.(words, { isSos: false, ...how, languageTag })) === true;
   } catch {
     // The screen shows it too.
+    return false;
   }
 }

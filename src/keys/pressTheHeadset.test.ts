@@ -29,7 +29,7 @@ beforeEach(async () => {
   vi.spyOn(noSocketRepository, 'push').mockImplementation(async () => void did.push('talks'));
   vi.spyOn(noSocketRepository, 'release').mockImplementation(async () => void did.push('has talked'));
   vi.spyOn(AudioPlayerHelper, 'playRelease').mockImplementation(() => void did.push('release sound'));
-  speakCuesWith(async (words) => void did.push(words));
+  speakCuesWith(async (words) => did.push(words) > 0);
   SosFromTheHeadset.instance.hooks = {
     isInFront: () => true,
     ownSos: () => channel.ownSos,
@@ -78,15 +78,29 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['talks'],
   ],
   [
-    'a talk that broke off with the line a while ago',
-    () => {
+    'a talk that broke off with the line, as they were told a while ago',
+    async () => {
       talks();
       floor({ status: 'reconnecting' });
       floor({});
+      await new Promise(setImmediate);
       vi.setSystemTime(Date.now() + 3_001);
     },
     ['talks'],
     ['has talked', 'release sound'],
+  ],
+  [
+    'a talk that ended long ago, unheard',
+    async () => {
+      speakCuesWith(async () => false);
+      talks();
+      floor({ status: 'reconnecting' });
+      floor({});
+      await new Promise(setImmediate);
+      vi.setSystemTime(Date.now() + 600_000);
+    },
+    ['release sound'],
+    ['talks'],
   ],
   [
     'a ring',

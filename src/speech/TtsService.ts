@@ -157,19 +157,20 @@ export class TtsService {
 
   /**
    * A few words for somebody who isn't looking at the screen, at once or not at all. Those of their SOS go before
-   * everything else and may wait, until there is something newer to say of it.
+   * everything else and may wait, until there is something newer to say of it. Gives whether they were said.
    */
-  async speakCue(words: string, cue: SpokenCue): Promise<void> {
+  async speakCue(words: string, cue: SpokenCue): Promise<boolean> {
     const item = SpeechItem.of(cueItem(words, cue, this.arrival()));
-    if (!words.trim() || this.queue.isSaying(item.key)) return;
+    if (!words.trim()) return false;
     void this.queue.dropWhatWaits(({ key, level }) => (cue.isSos ? level === 'sos' : key === item.key));
     const said = this.queue.add(item);
     const isOver = () => void this.queue.takeBack(item);
     const owner = from(cue.until ?? NEVER)
       .pipe(take(1))
       .subscribe({ complete: isOver, error: isOver });
-    await said;
+    const outcome = await said;
     owner.unsubscribe();
+    return outcome === 'finished';
   }
 
   async speakChatMessage(message: ChatSpeechMessage): Promise<string | null> {

@@ -95,16 +95,19 @@ describe('with a Bluetooth headset, a channel', () => {
     expect([sound.listensOverMedia, await ticked()]).toEqual([true, ['Rider']]);
   });
 
-  it('tells that the headset has gone, and not that another came or that it has another number', async () => {
-    const gone = vi.fn();
-    sound.headsetGone.subscribe(gone);
+  it('tells that the headset has gone until the sound goes there again, and not that another came or that it has another number', async () => {
+    const isAway: [boolean, string][] = [];
+    sound.headsetIsAway.subscribe((is) => isAway.push([is, sound.route]));
     await sound.resetToChannelDefault();
     phone.connected = [{ ...rider, id: '22' }, earphones];
     await pass(4);
-    expect(gone).not.toHaveBeenCalled();
+    expect(isAway.splice(0)).toEqual([[false, 'earpiece']]);
     phone.connected = [earphones];
-    await pass(4);
-    expect(gone).toHaveBeenCalledOnce();
+    await pass(8);
+    expect(isAway.splice(0)).toEqual([[true, 'bluetooth']]);
+    phone.connected = [rider, earphones];
+    await pass(8);
+    expect(isAway).toEqual([[false, 'bluetooth']]);
   });
 
   it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
@@ -123,8 +126,6 @@ describe('with a Bluetooth headset, a channel', () => {
     await sound.resetToChannelDefault();
     await choose('Phone earpiece');
     restart();
-    const gone = vi.fn();
-    sound.headsetGone.subscribe(gone);
     const list = vi.spyOn(phone.channel, 'listAudioRoutes').mockResolvedValue(null);
     await sound.resetToChannelDefault();
     expect(phone.at).toBe('earpiece');
@@ -132,7 +133,7 @@ describe('with a Bluetooth headset, a channel', () => {
     await pass(4);
     list.mockResolvedValueOnce(null);
     await pass(8);
-    expect([phone.at, gone.mock.calls]).toEqual(['earpiece', []]);
+    expect([phone.at, sound.headsetIsAway.value]).toEqual(['earpiece', false]);
   });
 
   it('leaves the headset alone when the person wants that', async () => {

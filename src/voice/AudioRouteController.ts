@@ -49,8 +49,8 @@ export class AudioRouteController {
 
   /** Something of this is different now. */
   readonly changes = new Subject<void>();
-  /** A headset that was connected to the phone is no longer. */
-  readonly headsetGone = new Subject<void>();
+  /** From when one that was connected to the phone is gone, until the sound can go there again. */
+  readonly headsetIsAway = new BehaviorSubject(false);
   /** The sound goes to a headset or a speaker as soon as one is there. */
   readonly preferConnectedAccessory = new BehaviorSubject(true);
   /** Called with true before the phone's sound breaks off for a moment, and with false once it is back. */

@@ -62,7 +62,7 @@ it('begins nothing with a click that is meant to end what has ended by itself', 
   vi.advanceTimersByTime(120_000);
   isMeantToEnd = true;
   hold.down('screenReader', 'click');
-  expect([heard, hold.look.value]).toEqual([cutOff, 'idle']);
+  expect([heard, hold.look.value]).toEqual([cutOff, 'ended']);
   isMeantToEnd = false;
   hold.down('screenReader', 'click');
   expect(hold.isOn).toBe(true);

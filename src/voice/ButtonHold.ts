@@ -26,15 +26,16 @@ export interface ButtonHoldInputs {
 
 /**
  * `refused`: a finger rests on the button, and the person reads why they can't talk. `over`: their talk has been ended,
- * and the finger is still down.
+ * and the finger is still down. `ended`: the same, and nothing is down, so it is only said.
  */
-export type PressLook = 'idle' | 'pressed' | 'refused' | 'over';
+export type PressLook = 'idle' | 'pressed' | 'refused' | 'over' | 'ended';
 
 /** Whatever can hold the button down: a finger or the mouse by its number, a key, a screen reader. */
 export type Holder = number | 'key' | 'screenReader';
 
 /** A press without an end would keep the channel from everybody. */
 const longestPress = 120_000;
+const isSaidFor = 5_000;
 
 /** Turns what happens to the talk button into presses, each with one start and one end. */
 export class ButtonHold {
@@ -54,6 +55,11 @@ export class ButtonHold {
 
   get isOn(): boolean {
     return this.look.value === 'pressed';
+  }
+
+  /** Whatever comes down now begins something. */
+  get isAtRest(): boolean {
+    return this.look.value === 'idle' || this.look.value === 'ended';
   }
 
   /** A press ends when somebody else takes the floor, when the service ends it, and when the right to talk is lost. */
@@ -87,6 +93,7 @@ export class ButtonHold {
     TheAnswerComesFirst.press(() => {
       // The look goes first: it must not wait for anything that the press sets going.
       this.show('pressed');
+      clearTimeout(this.limit);
       this.limit = setTimeout(() => this.cutOff(), longestPress);
       this.inputs.onPressStart();
     });
@@ -109,8 +116,11 @@ export class ButtonHold {
   private cutOff(): void {
     const { holder } = this;
     this.end();
-    // A screen reader holds nothing.
-    if (holder === 'screenReader') return;
+    if (holder === 'screenReader') {
+      this.show('ended');
+      this.limit = setTimeout(() => this.show('idle'), isSaidFor);
+      return;
+    }
     this.holder = holder;
     this.show('over');
   }

@@ -1,4 +1,4 @@
-import { concatMap, interval, merge, type Subscription, take, takeWhile, tap } from 'rxjs';
+import { concatMap, interval, map, merge, type Subscription, take, takeWhile } from 'rxjs';
 import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import { type AudioRoute, type audioModeChannel, audioRoutes } from '../host/channels/audioModeChannel.ts';
 import { SoundDevices } from '../host/SoundDevices.ts';
@@ -47,6 +47,8 @@ export class PhoneRouting {
   private choice: Choice | null = null;
   private isChoiceRead = false;
   private connected: readonly AudioOutputOption[] = [];
+  /** Another one that is still there, such as a watch, may be in nobody's ear. */
+  private missing: readonly string[] = [];
   private watching: Subscription | undefined;
   private settling: Subscription | undefined;
 
@@ -219,10 +221,18 @@ export class PhoneRouting {
 
   private nowConnected(accessories: readonly AudioOutputOption[]): void {
     const areThere = new Set(accessories.map(headsetIdOf));
-    const hasOneGone = this.connected.some((one) => !areThere.has(headsetIdOf(one)));
+    const gone = this.connected.map(headsetIdOf).filter((one) => !areThere.has(one));
     this.connected = accessories;
     this.applied.devicesAre(signatureOf(accessories));
-    if (hasOneGone) this.sound.headsetGone.next();
+    if (gone.length === 0) return;
+    this.missing = gone;
+    this.sound.headsetIsAway.next(true);
+  }
+
+  private noteWhetherItIsBack(): void {
+    const { headsetIsAway } = this.sound;
+    const areThere = this.connected.map(headsetIdOf);
+    if (headsetIsAway.value && this.missing.every((one) => areThere.includes(one))) headsetIsAway.next(false);
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */
@@ -277,9 +287,9 @@ export class PhoneRouting {
 
   private watch(): void {
     this.watching ??= merge(
-      audioDevicesChanged.pipe(tap(() => void this.devicesChanged())),
-      interval(looksEvery).pipe(tap(() => void this.lookWhereTheSoundIs())),
-    ).subscribe();
+      audioDevicesChanged.pipe(map(() => this.devicesChanged())),
+      interval(looksEvery).pipe(map(() => this.lookWhereTheSoundIs())),
+    ).subscribe((sound) => void sound.then(() => this.noteWhetherItIsBack()));
   }
 
   private async devicesChanged(): Promise<void> {

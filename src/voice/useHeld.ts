@@ -41,12 +41,12 @@ export function useHeld(hold: ButtonHold) {
       if (isTalkKey(event)) hold.up('key', 'keyboard');
     },
     onBlur() {
-      if (hold.look.value !== 'idle') hold.up('key', 'keyboard', { isCancelled: true });
+      if (!hold.isAtRest) hold.up('key', 'keyboard', { isCancelled: true });
     },
     onClick({ detail }: MouseEvent) {
       // A finger or the mouse has had its press by now.
       if (detail > 0) return;
-      if (hold.look.value === 'idle') hold.down('screenReader', 'click');
+      if (hold.isAtRest) hold.down('screenReader', 'click');
       else hold.up('screenReader', 'click');
     },
     /** A long press must not open anything. */

@@ -324,7 +324,7 @@ it('looks after the channel whichever page is open', async () => {
   const service = getIt.get(SocketRepository);
   const check = vi.spyOn(getIt.get(SocketRepository), 'ensureChannelSession');
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
-  const speakCue = vi.spyOn(getIt.get(TtsService), 'speakCue').mockResolvedValue();
+  const speakCue = vi.spyOn(getIt.get(TtsService), 'speakCue').mockResolvedValue(true);
   await start();
   appLifecycle.next('paused');
   appLifecycle.next('resumed');

@@ -70,7 +70,7 @@ export class SocketBloc {
       session.voiceWay.pipe(pairwise()).subscribe(([before, now]) => this.wayChanged(before, now)),
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
-      AudioRouteController.instance.headsetGone.subscribe(() => this.presses.headsetGone()),
+      AudioRouteController.instance.headsetIsAway.subscribe((isAway) => isAway && this.presses.headsetGone()),
       session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
       session.sosStarted.subscribe((calls) => {
         AudioPlayerHelper.playAlert();
@@ -277,7 +277,7 @@ export class SocketBloc {
 
   private ownSosChanged(sos: OwnSos): void {
     // Else the end of the press would close the microphone for the SOS too.
-    if (sos.kind === 'sending' || sos.kind === 'live') this.presses.end();
+    if (sos.kind === 'sending' || sos.kind === 'live') this.presses.end({ byItself: false });
     if (sos.kind === 'sending') void this.soundTheAlarm();
     if (OwnSos.isOn(sos)) void this.bringThem(() => this.restoreJoinedSession());
   }

@@ -35,7 +35,7 @@ async function onTheChannel(stored: StoredInTest = {}) {
     store,
   );
   const spoken: string[] = [];
-  speakCuesWith(async (text) => spoken.push(text));
+  speakCuesWith(async (text) => spoken.push(text) > 0);
   return { store, presses, did, spoken };
 }
 
@@ -191,14 +191,11 @@ it('says a refusal aloud, once, to somebody who may not be looking', async () =>
   expect(spoken.slice(1)).toEqual(['You do not have permission to talk right now.']);
 });
 
-it('says it too where a press finds out that the channel is not back, and not where a talk breaks off', async () => {
+it('says it too where a press finds out that the channel is not back', async () => {
   const { presses, spoken } = await onTheChannel();
-  for (const before of [[], [mine('requesting'), mine('granted')]]) {
-    presses.floorChanged(floor({}));
-    presses.toggle('service');
-    for (const state of [...before, floor({ status: 'reconnecting' })]) presses.floorChanged(state);
-    expect(spoken).toEqual(['You do not have permission to talk right now.']);
-  }
+  presses.toggle('service');
+  presses.floorChanged(floor({ status: 'reconnecting' }));
+  expect(spoken).toEqual(['You do not have permission to talk right now.']);
 });
 
 describe('the sound of a press', () => {
@@ -225,31 +222,86 @@ describe('the sound of a press', () => {
     expect(sounds).toEqual(['press', 'release']);
   });
 
-  it.each<[string, PttFloorControlState[], string[], isAlsoKnown: boolean]>([
-    ['the service ends it', [mine('granted'), mine('released')], ['press', 'release'], false],
+  const hasEnded = 'Your talk has ended.';
+
+  it.each<[string, PttFloorControlState[], string[], string, isMeantToEnd: boolean]>([
+    ['the service ends it', [mine('granted'), mine('released')], ['press', 'release'], hasEnded, true],
     [
       'somebody who ranks higher takes the floor',
       [mine('granted'), ada('granted')],
       ['press', 'release'],
+      hasEnded,
+      true,
+    ],
+    [
+      'the line breaks',
+      [mine('granted'), floor({ status: 'reconnecting' })],
+      ['press', 'release'],
+      hasEnded,
+      true,
+    ],
+    [
+      'the service never answers',
+      [mine('requesting'), mine('timeout')],
+      ['press', 'release'],
+      hasEnded,
+      true,
+    ],
+    [
+      'it is refused in words',
+      [mine('requesting'), mine('denied')],
+      ['press'],
+      'You do not have permission to talk right now.',
       false,
     ],
-    ['the line breaks', [mine('granted'), floor({ status: 'reconnecting' })], ['press', 'release'], false],
-    ['the service never answers', [mine('requesting'), mine('timeout')], ['press', 'release'], false],
-    ['it is refused in words', [mine('requesting'), mine('denied')], ['press'], true],
   ])('tells whoever does not look that %s, and a tap that comes then begins nothing', async (...row) => {
-    const [, floors, heard, isAlsoKnown] = row;
+    const [, floors, heard, words, isMeantToEnd] = row;
     const sounds = played();
     const { presses, spoken } = await onTheChannel();
     presses.toggle('service');
     await soon();
     for (const one of floors) presses.floorChanged(one);
     await soon();
-    expect([sounds, presses.hasJustEndedByItself, spoken.length > 0]).toEqual([
-      heard,
-      !isAlsoKnown,
-      isAlsoKnown,
-    ]);
+    expect([sounds, spoken, presses.hasJustEndedByItself]).toEqual([heard, [words], isMeantToEnd]);
     presses.sayItHasEnded();
+    expect(presses.hasJustEndedByItself).toBe(false);
+  });
+
+  it('is followed by words in the ear, and until those were heard no tap begins a talk', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { presses, spoken } = await onTheChannel();
+    const { headsetIsAway } = AudioRouteController.instance;
+    onTestFinished(() => headsetIsAway.next(false));
+    speakCuesWith(async (text) => {
+      spoken.push(text);
+      await new Promise((said) => setTimeout(said, 1_200));
+      return true;
+    });
+    presses.toggle('service');
+    presses.floorChanged(mine('granted'));
+    headsetIsAway.next(true);
+    presses.headsetGone();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([spoken, presses.hasJustEndedByItself]).toEqual([[], true]);
+    headsetIsAway.next(false);
+    await vi.advanceTimersByTimeAsync(4_100);
+    expect([spoken, presses.hasJustEndedByItself]).toEqual([[hasEnded], true]);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(presses.hasJustEndedByItself).toBe(false);
+  });
+
+  it('is all that they get where nothing can be said, so that a tap begins no talk however late it comes', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { presses } = await onTheChannel();
+    speakCuesWith(async () => false);
+    presses.toggle('service');
+    for (const status of ['granted', 'released'] as const) presses.floorChanged(mine(status));
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(presses.hasJustEndedByItself).toBe(true);
+    presses.start('hardware');
+    presses.stop('hardware');
     expect(presses.hasJustEndedByItself).toBe(false);
   });
 

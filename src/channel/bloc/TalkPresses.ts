@@ -1,4 +1,16 @@
-import { BehaviorSubject } from 'rxjs';
+import {
+  BehaviorSubject,
+  filter,
+  map,
+  NEVER,
+  type Observable,
+  of,
+  Subject,
+  switchMap,
+  take,
+  takeUntil,
+  timer,
+} from 'rxjs';
 import { ago } from '../../host/ago.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -27,8 +39,10 @@ interface Press {
   readonly talk: 'asked' | 'granted' | 'over';
 }
 
-/** By then, whoever wanted to end a talk that had ended by itself has done so. */
+/** By then, whoever knows that their talk has ended by itself presses for another one. */
 const endsItWithin = 3_000;
+/** Whoever talks at the screen reads it there, or has it read to them by then. */
+const isReadWithin = 1_500;
 
 /**
  * Whether this person presses to talk, wherever they do it, and what became of it. Everything else asks here. A press
@@ -43,8 +57,10 @@ export class TalkPresses {
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private press: Press | null = null;
-  /** When a talk ended that they had not ended, as long as they may not know it. */
-  private endedByItselfAt = -Infinity;
+  /** Their last talk, if they have not ended it, and when they were told so. */
+  private endedByItself: { toldAt: number | null } | null = null;
+  /** What was to be said of the one before is no longer true. */
+  private readonly talkBegins = new Subject<void>();
   private lastCue = 0;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
@@ -56,14 +72,16 @@ export class TalkPresses {
     return this.press !== null && this.press.talk !== 'over';
   }
 
-  /** A press that nothing holds is now meant to end the talk, not to begin one. */
+  /** A press that nothing holds is now meant to end the talk, not to begin one: nobody takes back what they don't know. */
   get hasJustEndedByItself(): boolean {
-    return !this.isOn && ago(this.endedByItselfAt) < endsItWithin;
+    if (this.isOn || !this.endedByItself) return false;
+    const { toldAt } = this.endedByItself;
+    return toldAt === null || ago(toldAt) < endsItWithin;
   }
 
   /** In answer to such a press. The next one talks. */
   sayItHasEnded(): void {
-    this.endedByItselfAt = -Infinity;
+    this.endedByItself = null;
     void this.playWhenTheHeadsetCanHear('release');
   }
 
@@ -80,6 +98,8 @@ export class TalkPresses {
       return;
     }
     this.end();
+    this.endedByItself = null;
+    this.talkBegins.next();
     this.become({ on, isToggled, talk: 'asked' });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
@@ -94,7 +114,7 @@ export class TalkPresses {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return;
     }
-    if (local_active) this.talkEnded(byItself);
+    if (local_active) this.talkEnded(this.press, byItself ? 'ptt.talkHasEnded' : null);
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
     void this.session.release();
@@ -109,8 +129,8 @@ export class TalkPresses {
   }
 
   /** Something else takes over, whether the finger is still down or not. */
-  end(): void {
-    if (this.press) this.stop('service', { byItself: true });
+  end({ byItself = true } = {}): void {
+    if (this.press) this.stop('service', { byItself });
   }
 
   /** With it went the button that would end the talk, and the microphone may be the phone's own by now. */
@@ -134,7 +154,6 @@ export class TalkPresses {
     if (!press) return;
     // The screen tells it otherwise, and nothing is said into a call for help.
     const why = press.on === 'screen' || isSosOnTheAir() ? null : whyNot(floor, before, press);
-    if (why) void sayOutLoud(why);
     // Before its own grant, a press may yet cut in on whoever speaks.
     const isTakenOver = status === 'granted' && press.talk !== 'asked';
     if (local && (status === 'requesting' || status === 'granted')) {
@@ -148,14 +167,34 @@ export class TalkPresses {
     ) {
       const isUntold = !why && press.talk === 'asked' && (press.on !== 'screen' || status === 'timeout');
       this.become({ ...press, talk: 'over' });
-      if (press.talk === 'granted' || isUntold) this.talkEnded(true);
+      if (press.talk === 'granted' || isUntold) this.talkEnded(press, why ?? 'ptt.talkHasEnded');
+      else if (why) void sayOutLoud(why);
       if (press.isToggled) this.stop('service');
     }
   }
 
-  private talkEnded(byItself: boolean): void {
-    this.endedByItselfAt = byItself ? Date.now() : -Infinity;
+  /** `why`: it did so by itself, and they are told. */
+  private talkEnded({ on }: Press, why: TextKey | null): void {
     void this.playWhenTheHeadsetCanHear('release');
+    const end = { toldAt: null as number | null };
+    this.endedByItself = why && end;
+    if (!why) return;
+    const knowing = this.tell(on, why).pipe(filter(Boolean), take(1), takeUntil(this.talkBegins));
+    knowing.subscribe(() => {
+      end.toldAt = Date.now();
+    });
+  }
+
+  /** Gives true as soon as they know. */
+  private tell(on: PressedOn, why: TextKey): Observable<boolean> {
+    if (on === 'screen') return timer(isReadWithin).pipe(map(() => true));
+    const isAway = on === 'headset' ? AudioRouteController.instance.headsetIsAway : of(false);
+    return isAway.pipe(switchMap((is) => (is ? NEVER : this.say(why))));
+  }
+
+  private async say(why: TextKey): Promise<boolean> {
+    const canHear = await AudioRouteController.instance.untilTheHeadsetCanHear();
+    return canHear && !isSosOnTheAir() && sayOutLoud(why, { mayWait: true, until: this.talkBegins });
   }
 
   private become(press: Press | null): void {

@@ -107,10 +107,6 @@ export class SpeechQueue {
     return this.drop(({ kind }) => kind === 'byHand');
   }
 
-  isSaying(key: string): boolean {
-    return this.current?.item.key === key && this.items.has(this.current.item);
-  }
-
   /** What is being said is said to its end. */
   dropWhatWaits(isOutOfDate: (item: SpeechItem) => boolean): Promise<void> {
     return this.drop((item) => item !== this.current?.item && isOutOfDate(item));

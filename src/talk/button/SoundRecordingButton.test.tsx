@@ -31,6 +31,29 @@ it('tells a screen reader why a press is refused, for as long as it lasts', () =
   expect(said()).toEqual([]);
 });
 
+it('tells a screen reader that a talk has ended, whatever held the button, and only for a while', () => {
+  for (const [begin, letGo] of [
+    [(button: HTMLElement) => fireEvent.click(button), () => act(() => vi.advanceTimersByTime(5_000))],
+    [
+      (button: HTMLElement) => fireEvent.keyDown(button, { key: ' ' }),
+      (button: HTMLElement) => fireEvent.keyUp(button, { key: ' ' }),
+    ],
+  ] as const) {
+    const { rerender, unmount } = render(<SoundRecordingButton {...free} />);
+    const button = screen.getByRole('button');
+    const said = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+    begin(button);
+    act(() => vi.advanceTimersByTime(150));
+    expect(said()).toEqual([]);
+    rerender(<SoundRecordingButton {...free} cutOffBy={{}} />);
+    act(() => vi.advanceTimersByTime(150));
+    expect(said()).toEqual(['ptt.talkHasEnded']);
+    letGo(button);
+    expect(said()).toEqual([]);
+    unmount();
+  }
+});
+
 it('shows a press at once and says it with the answer, and takes both back', () => {
   render(<SoundRecordingButton {...free} />);
   const button = screen.getByRole('button');

@@ -65,6 +65,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const look = lookOf(props, pressed);
   const words = wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
+  const hasEnded = pressed === 'over' || pressed === 'ended';
   const areShown = words !== '' && (look === 'cutIn' || isRefused || pressed === 'over');
   const window = useResponsive();
   const size = talkButtonSize(window, howMuchRoom);
@@ -105,9 +106,9 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
           {t('ptt.holdToTalk')}
         </span>
       )}
-      {isRefused && (
+      {(isRefused || hasEnded) && (
         <span className="visually-hidden" role="alert">
-          {words}
+          {hasEnded ? t('ptt.talkHasEnded') : words}
         </span>
       )}
       <span

@@ -180,4 +180,5 @@ export const ptt = {
   sos: 'SOS',
   mayNotTalkNow: 'You do not have permission to talk right now.',
   mayNotTalkHigherRank: 'Somebody who ranks higher is talking.',
+  talkHasEnded: 'Your talk has ended.',
 } as const;

@@ -182,4 +182,5 @@ export const ptt = {
   sos: 'کمک SOS',
   mayNotTalkNow: 'الان اجازه صحبت ندارید.',
   mayNotTalkHigherRank: 'فردی با رتبه بالاتر در حال صحبت است.',
+  talkHasEnded: 'صحبت شما پایان یافت.',
 } as const;
