@@ -161,9 +161,12 @@ export class CallFlow {
     if (!this.isOver) ongoing.setMuted(!ongoing.muted.value);
   }
 
-  /** Its page is there. */
+  /** Its page is there. One that rings beside something else leaves the line to that. */
   attend(): void {
+    if (this.isOver) return;
     this.wasAttended = true;
+    this.poll();
+    if (!this.isUp && !oneVoice.isOnAChannel) void voice.prepare(this.call.rtcRoom);
   }
 
   /** Its page has gone. A ring and an answered call go on without it. */
@@ -190,8 +193,6 @@ export class CallFlow {
     const { call } = this;
     const isAnswered = CallState.isAnswered(call);
     this.hasSoundedConnected = isAnswered && !CallState.waitingForTheFirst(call);
-    this.poll();
-    if (!isAnswered && !oneVoice.isOnAChannel) void voice.prepare(call.rtcRoom);
     if (!this.incoming && !this.hasSoundedConnected) void this.ringBack();
     this.hear(call);
   }
