@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
 import { AMinuteOfTheirVoice } from './AMinuteOfTheirVoice.ts';
@@ -32,6 +33,23 @@ it('ends by itself after a minute, and sends once', async () => {
   expect(upload.mock.calls).toMatchObject([[7, { durationMs: 60_000, levels: '4'.repeat(56) }]]);
   expect([microphone.isOpen(), minute.isRecording.value, outcomes]).toEqual([false, false, ['sent']]);
 });
+
+it.each([
+  [40_000, 30_000],
+  [8_000, 4_000],
+])(
+  'sends what a guest says while the server still takes it: %i ms before their time is up',
+  async (...row) => {
+    const [left, durationMs] = row;
+    const expiresAt = new Date(Date.now() + left);
+    GuestVisit.live.next({ visitName: '', channelName: '', branchName: '', expiresAt, mayTalk: true });
+    onTestFinished(() => GuestVisit.live.next(null));
+    const { upload, minute, outcomes } = await afterACallForHelp();
+    await pass(left - 1_000);
+    expect([upload.mock.calls, outcomes]).toMatchObject([[[7, { durationMs: minute.lasts }]], ['sent']]);
+    expect(Math.abs(minute.lasts - durationMs)).toBeLessThan(1_000);
+  },
+);
 
 it('sends what was said until the microphone went', async () => {
   const { microphone, upload, outcomes } = await afterACallForHelp();

@@ -1,4 +1,6 @@
 import { BehaviorSubject, first, firstValueFrom, interval, Subject, Subscription, take, timer } from 'rxjs';
+import { GuestPass } from '../account/guests/GuestPass.ts';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
@@ -13,6 +15,8 @@ const minute = 60_000;
 const ticksEvery = 200;
 const triesAgainEvery = 10_000;
 const triesFor = 10 * minute;
+/** The server takes nothing from a guest whose time is up. */
+const sendingTakes = 10_000;
 
 interface Minute {
   readonly messageId: number;
@@ -24,6 +28,8 @@ interface Minute {
 /** Records what somebody says after they called for help, and adds it to that call. It needs no screen. */
 export class AMinuteOfTheirVoice {
   readonly isRecording = new BehaviorSubject(false);
+  /** In milliseconds: a minute, or as long as a guest is there to send it. */
+  lasts = minute;
   /** In milliseconds. */
   readonly soFar = new BehaviorSubject(0);
   /** From 0 to 1. */
@@ -56,6 +62,7 @@ export class AMinuteOfTheirVoice {
       return false;
     }
 
+    this.lasts = longestNow();
     const now: Minute = { messageId, startedAt: performance.now(), samples: [], running };
     this.minute = now;
     running.add(
@@ -65,7 +72,7 @@ export class AMinuteOfTheirVoice {
       }),
     );
     running.add(interval(ticksEvery).subscribe(() => this.soFar.next(lengthOf(now))));
-    running.add(timer(minute).subscribe(() => void this.stopEarly()));
+    running.add(timer(this.lasts).subscribe(() => void this.stopEarly()));
     // What was said until then may be all that helpers get.
     running.add(this.recorder.cutOff.subscribe(() => void this.stopEarly()));
     this.holdUntilSent(messageId);
@@ -127,6 +134,12 @@ export class AMinuteOfTheirVoice {
     this.isRecording.next(false);
     if (this.visit.isOver) this.outcome.next('notSent');
   }
+}
+
+function longestNow(): number {
+  const { pass } = GuestVisit;
+  const left = (pass && GuestPass.timeLeft(pass)) ?? Number.POSITIVE_INFINITY;
+  return Math.min(minute, Math.max(left - sendingTakes, Math.floor(left / 2)));
 }
 
 const lengthOf = ({ startedAt }: Minute) => Math.min(Math.floor(performance.now() - startedAt), minute);

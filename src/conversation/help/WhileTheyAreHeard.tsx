@@ -78,7 +78,7 @@ function whatTheyHave(position: CallForHelp['position']): string {
 
 function Ring({ minute }: { minute: AMinuteOfTheirVoice }) {
   const seconds = Math.floor(useValue(minute.soFar) / 1000);
-  const left = 60 - seconds;
+  const left = Math.max(0, Math.ceil(minute.lasts / 1000) - seconds);
   const strokeWidth = 5 + 5 * useValue(minute.howLoud);
   return (
     <div className={styles.ring} role="timer" data-testid="sos-recording-ring">
