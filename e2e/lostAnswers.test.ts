@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { blocks, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
+import { openAttachSheet } from './attaching.ts';
 import { doWith, message, openConversation, touchPhone, use } from './chatting.ts';
 import { arriveAt, eventually, fill, openTab, press, sees, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
@@ -12,8 +13,8 @@ const here = practice();
 /** The server does it, and nobody hears of it. */
 const loseTheAnswerOf = (path: string, times = 1) => here.server.disturb(path, { answers: 0, times });
 
-async function comes(handle: string): Promise<Page> {
-  const page = await here.newWindow(touchPhone);
+async function comes(handle: string, options: BrowserContextOptions = {}): Promise<Page> {
+  const page = await here.newWindow({ ...touchPhone, ...options });
   await arriveAt(page, here.server);
   await signIn(page, handle);
   await tab(page, 'Me').waitFor();
@@ -45,6 +46,41 @@ it('a message is passed on and a call for help is made once, however often they 
   await sees(page, 'Help is on its way');
   const calls = messagesOf(server, 'amara', 'branch').filter(({ content }) => content.kind === 'sos');
   expect(calls).toHaveLength(1);
+});
+
+it('where somebody is, and goes, arrives once, and so does a report of two lines', async () => {
+  const { server } = here;
+  const hut = { latitude: 47, longitude: 11.25 };
+  const tries = () => server.requestsTo('/chat/send').length;
+  const page = await comes('amara', { geolocation: hut, permissions: ['microphone', 'geolocation'] });
+  await openConversation(page, 'Branch chat');
+  for (const [button, kind, said] of [
+    ['Send where I am', 'location', 'The server has not said whether that worked. Look again in a moment.'],
+    ['15 minutes', 'live_location', 'No answer came. Try again: it will not arrive twice.'],
+  ] as const) {
+    const before = tries();
+    loseTheAnswerOf('/chat/send');
+    await openAttachSheet(page, 'location');
+    await press(page, button);
+    await sees(page, said);
+    // No device finds itself twice at the same place.
+    await page.context().setGeolocation({ ...hut, longitude: 11.2501 });
+    await openAttachSheet(page, 'location');
+    await press(page, button);
+    await page.getByText(said).waitFor({ state: 'detached' });
+    await eventually(tries).toBe(before + 2);
+    const sent = messagesOf(server, 'amara', 'branch').filter(({ content }) => content.kind === kind);
+    expect(sent).toHaveLength(1);
+  }
+  await page.goBack();
+
+  await openTab(page, 'Me');
+  await press(page, 'Report a problem');
+  await fill(page, { 'What happened': 'The map stays grey.\nAt the ford.' });
+  loseTheAnswerOf('/reports');
+  await press(page, 'Send report');
+  await sees(page, 'your report was sent (Ref R-1001)');
+  expect(server.organisation.userReports).toHaveLength(1);
 });
 
 it('what is done twice is the same as done once, and nobody reads that it was not', async () => {

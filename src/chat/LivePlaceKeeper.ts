@@ -14,6 +14,7 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { type ChatResult, isPassingFailure, valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import { SecondTries } from './SecondTries.ts';
 import { storedJson } from './storedJson.ts';
 
 interface Share {
@@ -134,7 +135,12 @@ export class LivePlaceKeeper {
   }
 
   private hasEnded(messageId: number): void {
-    if (this.shares.delete(messageId)) this.save();
+    const share = this.shares.get(messageId);
+    if (!share) return;
+    this.shares.delete(messageId);
+    this.save();
+    // Or the next one would be taken for a second try of this one, which nobody can follow any more.
+    SecondTries.of(this.visit).forget(`${share.conversationKey} live_location`);
   }
 
   private save(): void {

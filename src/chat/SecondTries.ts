@@ -46,4 +46,9 @@ export class SecondTries {
   keep(what: string, key: string): void {
     this.undecided.set(what, { key, begunAt: Date.now(), mayHaveArrived: true });
   }
+
+  /** For what is over: whoever sends that again means a new one. It is all whose name begins so. */
+  forget(beginning: string): void {
+    for (const what of this.undecided.keys()) if (what.startsWith(beginning)) this.undecided.delete(what);
+  }
 }

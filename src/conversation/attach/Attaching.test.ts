@@ -3,6 +3,7 @@ import { AppPermissions, type Capability } from '../../account/rights/AppPermiss
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import type { ChatFailure } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
 import { chooseFiles } from '../../host/files/chooseFiles.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
@@ -277,28 +278,44 @@ it('moves a live place whose answer was lost, as soon as the conversation lists 
   expect(reports.mock.calls).toEqual([[7, 47, 11]]);
 });
 
+// The device has found itself somewhere else at each try.
 it.each([
-  ['where they are', { forSeconds: 0, isPicked: false }, 1],
-  ['where they go', { forSeconds: 900, isPicked: false }, 1],
-  ['a point on the map', { forSeconds: 0, isPicked: true }, 2],
-])(
-  'sends %s again after a lost answer: the device has found another place meanwhile',
-  async (_, how, places) => {
-    const { attaching, service, thread } = await opened();
-    const sends = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
-    const send = (longitude: number) =>
-      attaching.sendPicked({ kind: 'place', place: { latitude: 47, longitude, ...how } });
-    await send(11);
-    const { error } = thread.writing.state.value;
-    await send(11.0001);
-    const keys = () => new Set(sends.mock.calls.map(([, { clientKey }]) => clientKey)).size;
-    expect([keys(), error]).toEqual([places, expect.stringMatching(/^The server has not said/)]);
-    vi.advanceTimersByTime(60_000);
-    await send(11.01);
-    // They may have gone on.
-    expect(keys()).toBe(places + 1);
-  },
-);
+  // They may have gone on.
+  ['Where they are', { forSeconds: 0, isPicked: false }, 'once for a minute', [0, 0, 2]],
+  ['A live place', { forSeconds: 900, isPicked: false }, 'once', [0, 0, 0]],
+  ['A point on the map', { forSeconds: 0, isPicked: true }, 'each time', [0, 1, 2]],
+])('%s arrives %s when it is sent again after a lost answer', async (_, how, _times, sameAs) => {
+  const { attaching, service, thread } = await opened();
+  const sends = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
+  for (const [longitude, after] of [
+    [11, 0],
+    [11.0001, 0],
+    [11.01, 60_000],
+  ] as const) {
+    vi.advanceTimersByTime(after);
+    await attaching.sendPicked({ kind: 'place', place: { latitude: 47, longitude, ...how } });
+  }
+  const keys = sends.mock.calls.map(([, { clientKey }]) => clientKey);
+  expect(keys.map((key) => keys.indexOf(key))).toEqual(sameAs);
+  const promises = how.forSeconds > 0;
+  expect(thread.writing.state.value.error).toMatch(promises ? /not arrive twice/ : /has not said whether/);
+});
+
+it('begins a new live place after one that was stopped, though the answer to that had been lost', async () => {
+  const { attaching, thread, service, server } = await opened();
+  const place = { latitude: 47, longitude: 11, forSeconds: 900, isPicked: false };
+  const sends = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
+  vi.spyOn(service, 'stopSharing').mockResolvedValue({ kind: 'ok', value: undefined });
+  await attaching.sendPicked({ kind: 'place', place });
+  const liveLocation = livePlaceFrom({ sharing: true, seconds_left: 895, ...place });
+  server.says = [aMessage({ id: 7, mine: true, liveLocation })];
+  await thread.loading.refresh();
+  await LivePlaceKeeper.of(thread.visit).stop([7]);
+  vi.advanceTimersByTime(1000);
+  await attaching.sendPicked({ kind: 'place', place });
+  const [first, next] = sends.mock.calls.map(([, { clientKey }]) => clientKey);
+  expect(next).not.toBe(first);
+});
 
 it('says once in four seconds that nothing may be attached, and opens nothing', async () => {
   const { attaching, toasts } = await opened({}, ['send_image', 'send_video', 'send_file', 'chat_send_text']);

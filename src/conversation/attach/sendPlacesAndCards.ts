@@ -27,12 +27,12 @@ export function sendTheirCard(thread: ChatThread, { userId, displayName }: PeerC
 }
 
 export function sendThePlace(thread: ChatThread, { isPicked, ...place }: PlaceToSend): Promise<void> {
-  const { forSeconds } = place;
-  const kind = forSeconds > 0 ? 'live_location' : 'location';
-  // The device finds itself somewhere else each time. But after a minute they may have gone on, and nobody hits a point
-  // on the map twice.
-  const isTheSameFor = isPicked ? 0 : minute;
-  return send(thread, { ...place, kind, body: locationWire(place) }, `${kind} ${forSeconds}`, isTheSameFor);
+  const kind = place.forSeconds > 0 ? 'live_location' : 'location';
+  const outgoing = { ...place, kind, body: locationWire(place) } as const;
+  // The device finds itself somewhere else at each try. One that is followed is the same all the same.
+  if (kind === 'live_location') return send(thread, outgoing, `for ${place.forSeconds} seconds`);
+  // After a minute they may have gone on. And nobody hits a point on the map twice.
+  return send(thread, outgoing, 'where they are', isPicked ? 0 : minute);
 }
 
 /** `meant` is what the person means by it. Nothing is held for later: a place that arrives an hour late misleads. */
@@ -48,7 +48,7 @@ async function send(
   const livePlaces = LivePlaceKeeper.of(thread.visit);
   const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
   const result = await SecondTries.of(thread.visit).send(
-    `${keyOf(conversation)} ${meant}`,
+    `${keyOf(conversation)} ${outgoing.kind} ${meant}`,
     clientKeyFor(outgoing.body, 0),
     (clientKey) => thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
     isTheSameFor,
