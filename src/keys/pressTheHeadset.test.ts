@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { IncomingCallWatch } from '../calls/notices/IncomingCallWatch.ts';
@@ -62,6 +62,9 @@ const talks = () => {
 const activating = 'SOS, for cancel tap again.';
 const cancelled = 'SOS cancelled.';
 const mayNot = 'You do not have permission to talk right now.';
+
+/** What a wearer has just heard counts for some seconds. */
+let later = Date.now();
 
 /** What comes of a tap, and of another one after it. */
 it.each<[string, () => unknown, tap: string[], another: string[]]>([
@@ -133,7 +136,8 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
   ],
   ["a colleague's SOS", () => OnTheAir.instance.hold('a', 'sos'), ['talks'], ['has talked', 'release sound']],
 ])('with %s, a tap on the headset does what its wearer means', async (_what, begin, tap, another) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  later += 60_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: later });
   async function comesOfATap(): Promise<string[]> {
     await new Promise(setImmediate);
     did.length = 0;
@@ -144,6 +148,29 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
   await begin();
   expect([await comesOfATap(), await comesOfATap()]).toEqual([tap, another]);
   vi.useRealTimers();
+});
+
+it('opens no microphone for a press that is to make sure of a countdown taken back, until they heard that it is', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let waits = 1_800;
+  speakCuesWith(() => new Promise((said) => setTimeout(said, waits, true)));
+  for (const [takes, stillUnsure, talksAfter] of [
+    [1_800, 1_900, 300],
+    [20_000, 2_900, 200],
+  ] as const) {
+    waits = takes;
+    await SosFromTheHeadset.instance.raise();
+    await handlePttServiceAction('pttToggle');
+    await vi.advanceTimersByTimeAsync(stillUnsure);
+    await handlePttServiceAction('pttToggle');
+    expect(did).toEqual([]);
+    await vi.advanceTimersByTimeAsync(talksAfter);
+    await handlePttServiceAction('pttToggle');
+    expect(did.splice(0)).toEqual(['talks']);
+    await handlePttServiceAction('pttToggle');
+    did.length = 0;
+  }
 });
 
 it('calls for help with two taps whatever goes on, and leaves a call for help that runs', async () => {

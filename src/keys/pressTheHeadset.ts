@@ -46,7 +46,7 @@ const holds: Record<Situation, () => boolean> = {
   ownSosIsLive: () => OwnSos.isOut(ownSos()),
   talking: () => channel().talk.isOn,
   talkHasJustEnded: () => channel().talk.hasJustEndedByItself,
-  ownSosHasJustEnded: () => OwnSos.hasJustEnded(ownSos()),
+  ownSosHasJustEnded: () => sos.hasJustTakenBack || OwnSos.hasJustEnded(ownSos()),
   ringing: () => Doing.now().includes('ringing'),
   ownSosHasFailed: () => OwnSos.hasFailed(ownSos()),
   aColleaguesSos: () => Doing.now().includes('anybodysSos'),

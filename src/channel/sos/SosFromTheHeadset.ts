@@ -1,4 +1,5 @@
 import type { BehaviorSubject } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -23,6 +24,10 @@ interface Practice {
 }
 
 const longestPractice = 300;
+/** The words may have to wait. By then, whoever presses wants to talk. */
+const takesItBackWithin = 3_000;
+/** Whoever presses so soon after the words had begun to before their end. */
+const pressesWithin = 300;
 const raisedAt = 'own_sos_raised_at';
 
 /** Calls for help by a headset's button, without a look at the screen: what happens is said aloud. */
@@ -34,6 +39,7 @@ export class SosFromTheHeadset {
   private practice: Practice | null = null;
   /** Of a practice. A real one is the call's own. */
   private countdown: ReturnType<typeof setTimeout> | null = null;
+  private lastTakenBack = { at: -Infinity, heardAt: null as number | null };
 
   get counting(): boolean {
     return this.countdown !== null || this.willSend;
@@ -42,6 +48,12 @@ export class SosFromTheHeadset {
   /** A countdown runs that began here and is no practice. */
   get willSend(): boolean {
     return this.ownSos.kind === 'counting' && prefs().hasKey(raisedAt);
+  }
+
+  /** Until they have heard it, another press is to make sure of it. */
+  get hasJustTakenBack(): boolean {
+    const { at, heardAt } = this.lastTakenBack;
+    return ago(at) < takesItBackWithin && (heardAt === null || ago(heardAt) < pressesWithin);
   }
 
   get practising(): boolean {
@@ -63,21 +75,24 @@ export class SosFromTheHeadset {
       void prefs().setStringValue(raisedAt, String(Date.now()));
       if (!visible) hooks.showOwnSosNotice();
     }
-    this.say('sos.headsetActivating');
+    void this.say('sos.headsetActivating');
   }
 
   /** Whether there was a countdown to stop. Nobody hears of a practice that the app itself stops. */
   async cancelIfCounting({ byThePerson = true } = {}): Promise<boolean> {
     const { counting, willSend } = this;
-    if (willSend) return this.takeBack();
     this.stopCounting();
-    if (counting && byThePerson) this.say('sos.headsetCancelled');
+    if (willSend) this.endIt();
+    if (willSend || (counting && byThePerson)) void this.sayItIsTakenBack();
     return counting;
   }
 
   /** Whether there was a call for help to end. */
   async endIfInProgress(): Promise<boolean> {
-    return OwnSos.isOn(this.ownSos) && this.takeBack();
+    if (!OwnSos.isOn(this.ownSos)) return false;
+    this.endIt();
+    void this.say('sos.headsetCancelled');
+    return true;
   }
 
   /** The page tells them now, and of one that has failed the notice tells until they have read it. */
@@ -112,15 +127,19 @@ export class SosFromTheHeadset {
     return this.hooks?.ownSos().value ?? OwnSos.none;
   }
 
-  private takeBack(): true {
+  private endIt(): void {
     this.hooks?.clearOwnSosNotice();
     this.hooks?.endSosAndLeave();
-    this.say('sos.headsetCancelled');
-    return true;
   }
 
-  private say(key: TextKey): void {
-    if (this.hooks) sayOfOwnSos(key, this.hooks.ownSos());
+  private async sayItIsTakenBack(): Promise<void> {
+    const takenBack = { at: Date.now(), heardAt: null as number | null };
+    this.lastTakenBack = takenBack;
+    if (await this.say('sos.headsetCancelled')) takenBack.heardAt = Date.now();
+  }
+
+  private async say(key: TextKey): Promise<boolean> {
+    return this.hooks !== null && sayOfOwnSos(key, this.hooks.ownSos());
   }
 
   private stopCounting(): void {

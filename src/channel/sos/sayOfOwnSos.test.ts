@@ -33,7 +33,7 @@ it.each([
       kind !== ownSos.value.kind && ownSos.next({ kind });
     become(stands);
     air.hold('talk', 'microphoneOpen');
-    sayOfOwnSos(key, ownSos);
+    void sayOfOwnSos(key, ownSos);
     await pass(1000);
     become(becomes);
     air.hold('talk', null);

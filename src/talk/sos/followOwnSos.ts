@@ -31,7 +31,7 @@ export function followOwnSos(): Subscription {
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (sos.kind === 'waiting') sayOfOwnSos('sos.notConfirmedAloud', ownSos);
+    if (sos.kind === 'waiting') void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
     if (before.kind === 'waiting' && sos.kind === 'live') void sayWhenToSpeak();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
@@ -89,7 +89,7 @@ function tellOfTheFailure(sos: OwnSos): void {
       whenLocked: true,
     });
   }
-  sayOfOwnSos(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', getIt.get(SocketBloc).ownSos);
+  void sayOfOwnSos(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', getIt.get(SocketBloc).ownSos);
   if (appLifecycle.value === 'resumed') return;
   void SystemNotices.instance.showOwnSos(text, title);
   if (!isSignedIn) isLookedAt.subscribe(clearNotice);
