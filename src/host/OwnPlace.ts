@@ -11,6 +11,8 @@ import { PositionFix } from './PositionFix.ts';
 const minute = 60_000;
 const walkedInAMinute = 84;
 
+type Spot = Pick<PositionFix, 'latitude' | 'longitude'>;
+
 interface Steps {
   /** A shorter move is none. */
   readonly metres: number;
@@ -47,8 +49,7 @@ export const OwnPlace = {
     ),
 };
 
-export const hasMoved = (from: PositionFix, to: PositionFix, metres: number): boolean =>
-  metresBetween(from, to) >= metres;
+export const hasMoved = (from: Spot, to: Spot, metres: number): boolean => metresBetween(from, to) >= metres;
 
 function takesThePlaceOf(fix: PositionFix, before: PositionFix): boolean {
   if (PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
@@ -69,5 +70,5 @@ const areApart = (from: PositionFix, to: PositionFix): boolean =>
 const isAnotherMast = (from: PositionFix, to: PositionFix): boolean =>
   PositionFix.isFarOff(from) && PositionFix.isFarOff(to) && to.accuracyMetres * 2 > from.accuracyMetres;
 
-const metresBetween = (from: PositionFix, to: PositionFix): number =>
+const metresBetween = (from: Spot, to: Spot): number =>
   distanceMetres(from.latitude, from.longitude, to.latitude, to.longitude);

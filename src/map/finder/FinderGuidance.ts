@@ -21,10 +21,10 @@ export interface Direction {
   readonly unsureBy: number | null;
 }
 
-type OwnPlace = Pick<PositionFix, 'latitude' | 'longitude' | 'accuracyMetres'>;
+type Me = Pick<PositionFix, 'latitude' | 'longitude' | 'accuracyMetres'>;
 
 export const FinderGuidance = {
-  read(heading: number | null, me: OwnPlace | null, target: TargetPosition | null): FinderReading {
+  read(heading: number | null, me: Me | null, target: TargetPosition | null): FinderReading {
     if (!me || !target) return { trust: 'nothing' };
     const { lat, lng, ageSeconds, accuracyM } = target;
     const bearing = bearingDegrees(me.latitude, me.longitude, lat, lng);

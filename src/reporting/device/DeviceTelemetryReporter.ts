@@ -2,7 +2,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { Hooks } from '../../Hooks.ts';
-import { distanceMetres } from '../../host/greatCircle.ts';
+import { hasMoved } from '../../host/OwnPlace.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { DeviceTelemetryCollector, type TelemetryRecord } from './DeviceTelemetryCollector.ts';
@@ -60,10 +60,6 @@ export class DeviceTelemetryReporter {
   private worthSending(record: TelemetryRecord, scopeId: string | null): boolean {
     const last = this.lastSent;
     if (!last || last.scopeId !== scopeId) return true;
-    return Date.now() - last.at >= standingStillFor || metresBetween(last.record, record) >= movedMetres;
+    return Date.now() - last.at >= standingStillFor || hasMoved(last.record, record, movedMetres);
   }
-}
-
-function metresBetween(from: TelemetryRecord, to: TelemetryRecord): number {
-  return distanceMetres(from.latitude, from.longitude, to.latitude, to.longitude);
 }
