@@ -4,6 +4,8 @@ const wireWords = {
   sosRaised: 'sos_raised',
   sosCancelled: 'sos_cancelled',
   sosEnded: 'sos_ended',
+  /** Neither talk nor SOS was meant: it was told who calls, or that their talk had ended. */
+  answered: 'answered',
   ignoredOffChannel: 'ignored_off_channel',
   notActed: 'not_acted',
   refused: 'refused',

@@ -73,6 +73,9 @@ export class PressOutcomes {
       case 'sos/sos.headset_ended':
         this.settle(PressOutcome.sosEnded, t);
         break;
+      case 'ptt/bloc.headset_answered':
+        this.settle(PressOutcome.answered, t);
+        break;
       case 'ptt/transmit.start':
         this.microphoneStarted(t);
         break;

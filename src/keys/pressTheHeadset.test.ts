@@ -9,6 +9,7 @@ import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import type { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
+import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -18,8 +19,12 @@ import { handlePttServiceAction } from './handlePttServiceAction.ts';
 
 let channel: SocketBloc;
 let did: string[];
+/** What a wearer has just heard counts for some seconds. */
+let later = Date.now();
 
 beforeEach(async () => {
+  later += 60_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: later });
   for (const how of ['debug', 'log'] as const) vi.spyOn(console, how).mockReturnValue();
   const store = await memoryPrefs();
   await storeAll(store, { room_name: '11', display_name: 'Amara' });
@@ -40,6 +45,7 @@ beforeEach(async () => {
   };
 });
 afterEach(() => {
+  vi.useRealTimers();
   channel.close();
   channel.ownSos.next({ kind: 'none' });
   ActiveCallGuard.instance.reset();
@@ -62,9 +68,6 @@ const talks = () => {
 const activating = 'SOS, for cancel tap again.';
 const cancelled = 'SOS cancelled.';
 const mayNot = 'You do not have permission to talk right now.';
-
-/** What a wearer has just heard counts for some seconds. */
-let later = Date.now();
 
 /** What comes of a tap, and of another one after it. */
 it.each<[string, () => unknown, tap: string[], another: string[]]>([
@@ -136,8 +139,6 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
   ],
   ["a colleague's SOS", () => OnTheAir.instance.hold('a', 'sos'), ['talks'], ['has talked', 'release sound']],
 ])('with %s, a tap on the headset does what its wearer means', async (_what, begin, tap, another) => {
-  later += 60_000;
-  vi.useFakeTimers({ toFake: ['Date'], now: later });
   async function comesOfATap(): Promise<string[]> {
     await new Promise(setImmediate);
     did.length = 0;
@@ -147,12 +148,10 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
   }
   await begin();
   expect([await comesOfATap(), await comesOfATap()]).toEqual([tap, another]);
-  vi.useRealTimers();
 });
 
 it('opens no microphone for a press that is to make sure of a countdown taken back, until they heard that it is', async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ now: later });
   let waits = 1_800;
   speakCuesWith(() => new Promise((said) => setTimeout(said, waits, true)));
   for (const [takes, stillUnsure, talksAfter] of [
@@ -171,6 +170,29 @@ it('opens no microphone for a press that is to make sure of a countdown taken ba
     await handlePttServiceAction('pttToggle');
     did.length = 0;
   }
+});
+
+it('tells support of a press that was answered without a talk, and not that nothing came of it', async () => {
+  const debug = LiveDebug.instance;
+  debug.beginLocalCapture();
+  onTestFinished(() => debug.endLocalCapture());
+  async function comesOfATap(corr: string): Promise<unknown> {
+    debug.pressReceived('pttToggle', corr, true);
+    await handlePttServiceAction('pttToggle');
+    return debug.kept.find((row) => row.name === 'press_outcome' && row.corr === corr)?.data.outcome;
+  }
+  sos('stopped', Date.now());
+  const justEnded = await comesOfATap('a');
+  sos('none');
+  ActiveCallGuard.instance.ringing('7');
+  const rings = await comesOfATap('b');
+  ActiveCallGuard.instance.reset();
+  expect([justEnded, rings, await comesOfATap('c'), await comesOfATap('d')]).toEqual([
+    'answered',
+    'answered',
+    'talk_started',
+    'talk_stopped',
+  ]);
 });
 
 it('calls for help with two taps whatever goes on, and leaves a call for help that runs', async () => {

@@ -79,6 +79,9 @@ const deeds: Record<Row[keyof Row], (mayTalk: boolean) => unknown> = {
 
 export async function pressTheHeadset(press: keyof Row, mayTalk: boolean): Promise<void> {
   const situations = Object.keys(whatItDoes) as Situation[];
-  const now = situations.find((one) => holds[one]()) ?? 'nothing';
-  await deeds[whatItDoes[now][press]](mayTalk);
+  const why = situations.find((one) => holds[one]()) ?? 'nothing';
+  const becomes = whatItDoes[why][press];
+  await deeds[becomes](mayTalk);
+  // For support, a press that has left no other trace by now was answered all the same.
+  if (mayTalk) VoiceTrace.event('bloc.headset_answered', { why, becomes });
 }

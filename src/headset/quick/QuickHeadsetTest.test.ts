@@ -61,6 +61,7 @@ it.each<[string, string, number, number, object]>([
     2_000,
     { result: 'missed', retry: { result: 'worked' } },
   ],
+  ['takes a press that was answered otherwise', 'answered@2000', 0, 2_000, { result: 'worked' }],
   ['gives no second try after another outcome', 'sos_raised@2000', 0, 2_000, { result: 'wrong' }],
 ])('%s', async (_what, story, late, ms, expected) => {
   const { follows, sends, pass, rows } = await headsetInTest();

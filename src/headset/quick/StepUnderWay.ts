@@ -27,7 +27,7 @@ const pause = 900;
 const leeway = 200;
 
 const wanted: Record<QuickStepKind, readonly string[]> = {
-  tap: [PressOutcome.talkStarted, PressOutcome.talkStopped],
+  tap: [PressOutcome.talkStarted, PressOutcome.talkStopped, PressOutcome.answered],
   double_tap: [PressOutcome.sosRaised],
   cancel: [PressOutcome.sosCancelled],
 };

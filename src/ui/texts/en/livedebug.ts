@@ -108,6 +108,7 @@ export const livedebug = {
   'o.sos_raised': 'SOS raised',
   'o.sos_cancelled': 'SOS cancelled',
   'o.sos_ended': 'SOS ended',
+  'o.answered': 'Received. It was not meant to begin a talk',
   'o.ignored_off_channel': 'Ignored: not on a channel',
   'o.not_acted': 'Received, but nothing happened',
   'o.refused': 'Talk refused by the channel',

@@ -108,6 +108,7 @@ export const livedebug = {
   'o.sos_raised': 'درخواست کمک SOS شروع شد',
   'o.sos_cancelled': 'درخواست کمک SOS لغو شد',
   'o.sos_ended': 'درخواست کمک SOS پایان یافت',
+  'o.answered': 'دریافت شد. برای شروع صحبت نبود',
   'o.ignored_off_channel': 'نادیده گرفته شد: در کانالی نیستید',
   'o.not_acted': 'دریافت شد، اما اتفاقی نیفتاد',
   'o.refused': 'کانال اجازه صحبت نداد',
