@@ -98,6 +98,33 @@ it('brings a half-written sheet back after an invitation, a call and an SOS', as
   await sees(page, 'Gate two, night shift.');
 }, 120_000);
 
+it('loses no word of somebody who writes while another one calls and a third invites', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  const { page, host } = await here.newPhone();
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Team chat');
+  const words = page.getByRole('textbox', { name: 'Message' });
+  const lines = [
+    'One at gate two',
+    'Two at gate three',
+    'Three at the quay',
+    'Four on the way',
+    'All are well',
+  ];
+  await words.pressSequentially('One', { delay: 50 });
+  colleagueCalls(server, 'jonas', 'amara');
+  asksOnto(server, 'priya', 'amara', '12');
+  await words.pressSequentially(`${lines.join('\n').slice(3)}\n`, { delay: 100 });
+  expect(host.ringer.tone).not.toBeNull();
+  await eventually(() => messagesOf(server, 'amara', 'team').map(({ body }) => body)).toEqual(lines);
+  await status(page, 'Incoming call');
+  await declines(page);
+  await sees(page, 'is asking you to join');
+  await press(page, 'No thanks');
+});
+
 it('keeps a voice note that is being spoken while somebody calls and another one invites', async () => {
   const { server } = here;
   emptyAllConversations(server);

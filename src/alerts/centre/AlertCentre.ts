@@ -134,7 +134,7 @@ async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {
 async function notify(alert: AppAlert): Promise<boolean> {
   if (!alert.isInvite) return SystemNotices.instance.show(alert);
   // `InvitationWatch` shows it then.
-  if (turnOf('invitation') !== 'now') return true;
+  if (turnOf('invitation') === 'later') return true;
   await showTheInvitation(alert, prefs());
   // For as long as it stands, its page opens when they are back.
   return true;

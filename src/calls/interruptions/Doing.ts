@@ -3,6 +3,7 @@ import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { isPageOpen, openPages } from '../../ui/pages/openPages.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -27,8 +28,10 @@ const isUnderWay = {
   /** On either side. */
   ringing: () => busy.value === 'ringing',
   inCall: () => busy.value === 'inCall',
-  /** Something is asked, written or chosen in a sheet or a dialog. */
+  /** Something is asked or chosen in a sheet or a dialog. */
   inASheet: () => openModals.value.some(({ options }) => !options.opensByItself),
+  /** Under a page that opens now, what they type would get lost. */
+  writing: () => isWriting.value,
 };
 
 export type Doing = keyof typeof isUnderWay;
@@ -41,6 +44,7 @@ export const Doing = {
 
   /** Tells that this may have changed. */
   changes: defer(
-    (): Observable<unknown> => merge(busy, air.changes, ownSos(), voicesUnderWay, openPages, openModals),
+    (): Observable<unknown> =>
+      merge(busy, air.changes, ownSos(), voicesUnderWay, openPages, openModals, isWriting),
   ),
 };

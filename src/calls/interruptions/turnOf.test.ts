@@ -6,6 +6,7 @@ import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { dismissAllModals, showDialog } from '../../ui/layout/modals.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -65,6 +66,7 @@ const ways: [Doing, () => unknown, () => unknown][] = [
     },
   ],
   ['inASheet', () => void showDialog(() => null), dismissAllModals],
+  ['writing', () => isWriting.next(true), () => isWriting.next(false)],
 ];
 
 it.each(ways)(

@@ -2,10 +2,14 @@ import { distinctUntilChanged, map, type Observable } from 'rxjs';
 import { Doing } from './Doing.ts';
 
 /**
- * `now`: it opens, over whatever is there. `beside`: it shows itself without a sound, and what they do goes on.
- * `later`: it waits until that is over; what the person asked for themselves is refused, in words.
+ * `now`: it opens, over whatever is there. `soon`: it is heard at once, and a card shows it until it can open.
+ * `beside`: only the card does, without a sound, and what they do goes on. `later`: it waits until that is over; what the
+ * person asked for themselves is refused, in words.
  */
-export type Turn = 'now' | 'beside' | 'later';
+export type Turn = (typeof turns)[number];
+
+/** The most patient one last. */
+const turns = ['now', 'soon', 'beside', 'later'] as const;
 
 type Rule = Readonly<Record<Doing, Turn>>;
 
@@ -19,6 +23,7 @@ const elsewhere: Rule = {
   ringing: 'later',
   inCall: 'later',
   inASheet: 'now',
+  writing: 'now',
 };
 
 /** What the app has to say or to ask can wait until the person has time for it. */
@@ -31,6 +36,7 @@ const whenFree: Rule = {
   ringing: 'later',
   inCall: 'later',
   inASheet: 'later',
+  writing: 'later',
 };
 
 /**
@@ -48,16 +54,19 @@ export const rules = {
     ringing: 'now',
     inCall: 'later',
     inASheet: 'now',
+    writing: 'soon',
   },
   invitation: {
     sos: 'later',
     failedSos: 'later',
     voiceForHelp: 'now',
-    anybodysSos: 'now',
+    // Its page would hide who needs help, and where.
+    anybodysSos: 'beside',
     speaking: 'later',
     ringing: 'later',
     inCall: 'now',
     inASheet: 'now',
+    writing: 'beside',
   },
   dueNotice: { ...whenFree, anybodysSos: 'beside' },
   /** For leave to use the microphone, for example. */
@@ -72,6 +81,7 @@ export const rules = {
     ringing: 'later',
     inCall: 'later',
     inASheet: 'now',
+    writing: 'later',
   },
   /** What a notification leads to. */
   pressedNotice: {
@@ -83,6 +93,7 @@ export const rules = {
     ringing: 'beside',
     inCall: 'beside',
     inASheet: 'now',
+    writing: 'now',
   },
   /** To the channel that they had lost. Whoever hears a call for help, or is heard, stays where they are. */
   wayBack: {
@@ -94,6 +105,7 @@ export const rules = {
     ringing: 'later',
     inCall: 'later',
     inASheet: 'now',
+    writing: 'now',
   },
   otherAccount: { ...elsewhere, speaking: 'later' },
   otherWindow: elsewhere,
@@ -104,9 +116,8 @@ export type Newcomer = keyof typeof rules;
 
 /** When several things are under way, the one that asks for the most patience decides. */
 export function turnOf(newcomer: Newcomer): Turn {
-  const turns = Doing.now().map((doing) => rules[newcomer][doing]);
-  if (turns.includes('later')) return 'later';
-  return turns.includes('beside') ? 'beside' : 'now';
+  const asked = Doing.now().map((doing) => rules[newcomer][doing]);
+  return turns.findLast((turn) => asked.includes(turn)) ?? 'now';
 }
 
 /** Its turn now, and each time it changes. */

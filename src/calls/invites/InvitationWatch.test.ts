@@ -12,6 +12,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
@@ -166,6 +167,26 @@ it('asks at the end of a talk only when somebody waits for it', async () => {
   expect(opened).toEqual([]);
   speak(null);
   await expect.poll(() => opened).toEqual([id]);
+});
+
+it("shows a card beside a colleague's SOS and to somebody who writes, and its page when they ask or are free", async () => {
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const card = ['Amara Okafor is asking you to join Valley team'];
+  isWriting.next(true);
+  const watch = await watching();
+  await watch.look();
+  expect([said, opened]).toEqual([card, []]);
+  isWriting.next(false);
+  await expect.poll(() => opened).toEqual([id]);
+
+  asksOnto(server, 'amara', 'jonas', '12');
+  OnTheAir.instance.hold('a', 'sos');
+  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  const later = await watching();
+  expect([said, opened]).toEqual([[...card, ...card], [id]]);
+  vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
+  await later.look();
+  expect(opened).toHaveLength(2);
 });
 
 it.each([

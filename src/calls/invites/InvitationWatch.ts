@@ -1,10 +1,12 @@
 import { filter, merge, type Observable, Subject, skip } from 'rxjs';
+import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
@@ -18,6 +20,8 @@ import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
 const looksEvery = 10_000;
 const notices = ChannelInviteNotifications.instance;
+const toasts = AppNotifications.instance;
+const cardKey = 'invitation-beside';
 
 /** The id of an invitation that the person wants to see, also if it was shown before. */
 export const invitationAskedFor = new Subject<number>();
@@ -34,6 +38,7 @@ export class InvitationWatch {
   /** Opened or answered: they are not shown again. */
   private readonly seen = new Set<number>();
   private noticed = 0;
+  private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
   private isOpen = false;
@@ -52,7 +57,8 @@ export class InvitationWatch {
   start(news: Observable<unknown>): void {
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
-    const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn === 'now' && this.waitsForItsTurn));
+    const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn !== 'later' && this.waitsForItsTurn));
+    this.visit.add(turnsOf('invitation').subscribe((turn) => turn === 'later' && this.takeTheCardBack()));
     const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
@@ -109,14 +115,18 @@ export class InvitationWatch {
     this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') {
       this.nothingIsPending.next();
+      this.takeTheCardBack();
       return notices.takeDown(this.store);
     }
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
-    this.waitsForItsTurn = turnOf('invitation') !== 'now';
-    if (this.waitsForItsTurn) return;
+    const turn = turnOf('invitation');
+    this.waitsForItsTurn = turn !== 'now';
+    if (turn === 'later') return;
     if (isOnScreen()) {
-      if (!this.isOpen) void this.open(invite);
+      if (this.isOpen) return;
+      if (turn === 'now') void this.open(invite);
+      else this.showTheCard(invite);
     } else if (this.noticed !== id) {
       // Also where it can't be shown: each further try would chime again.
       this.noticed = id;
@@ -124,7 +134,30 @@ export class InvitationWatch {
     }
   }
 
+  /** Once put away, it stays away until the page may open. */
+  private showTheCard(invite: ChannelInvite): void {
+    const { invitationId, inviterName, channelName, channelId, expiresIn } = invite;
+    if (this.hadACard === invitationId) return;
+    this.hadACard = invitationId;
+    void notices.takeDown(this.store);
+    toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
+      icon: JoinIcon,
+      dedupeKey: cardKey,
+      duration: expiresIn * 1000,
+      waitsForThem: true,
+      whenLocked: true,
+      actionLabel: t('call.open'),
+      onAction: () => void this.open(invite),
+    });
+  }
+
+  private takeTheCardBack(): void {
+    this.hadACard = 0;
+    toasts.takeBack(cardKey);
+  }
+
   private async open(invite: ChannelInvite): Promise<void> {
+    this.takeTheCardBack();
     this.seen.add(invite.invitationId);
     this.isOpen = true;
     void notices.takeDown(this.store);
@@ -138,7 +171,7 @@ export class InvitationWatch {
       const line = ChannelInvite.outcomeLine(invite);
       if (!line || !InviteOutcomeSaid.firstTime(invitationId, status, this.store)) continue;
       const type = status === 'accepted' ? 'success' : 'info';
-      AppNotifications.instance[type](line, {
+      toasts[type](line, {
         dedupeKey: `invite-outcome-${invitationId}`,
         waitsForThem: true,
       });

@@ -4,6 +4,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -78,6 +79,14 @@ it.each(['resumed', 'hidden'] as const)(
     air.hold('a', null);
   },
 );
+
+it('rings at once for somebody who writes, and takes the keys from them only when they pause', async () => {
+  isWriting.next(true);
+  await ring('resumed');
+  expect([here.told(), openPages.value.length]).toEqual([['Mei is calling'], 0]);
+  isWriting.next(false);
+  expect([here.held(), here.told(), openPages.value.length]).toEqual([['ringtone', 'ringing'], [], 1]);
+});
 
 it('still shows who calls beside an open microphone to somebody who was away from the app for a while', async () => {
   const air = OnTheAir.instance;

@@ -133,15 +133,15 @@ export class IncomingCallWatch {
 
   private announce(ring: Ring): void {
     const { callId } = ring.flow;
-    const mayRing = turnOf('call') === 'now';
-    if (mayRing) {
-      ring.hasACard = false;
-      ringtone.ringFor(callId);
-    } else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
+    const turn = turnOf('call');
+    const mayRing = turn === 'now' || turn === 'soon';
+    if (turn === 'now') ring.hasACard = false;
+    if (mayRing) ringtone.ringFor(callId);
+    else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
 
     this.showTheNotice(ring, mayRing && isRingSwitchedOff());
     if (appLifecycle.value !== 'resumed') return;
-    if (mayRing) this.showThePage(ring);
+    if (turn === 'now') this.showThePage(ring);
     else this.showTheCard(ring);
   }
 
