@@ -2,7 +2,8 @@ import { expect, it, onTestFinished } from 'vitest';
 import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { eventually, press, sees } from './steps.ts';
+import { composer, openConversation } from './chatting.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold, openParticipants } from './talking.ts';
 
@@ -54,6 +55,24 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   onTestFinished(() => void delete permissions.chat_channel);
   await press(page, "This channel's messages, closed by your manager");
   await sees(page, "This channel's messages is closed for your account.");
+});
+
+it('keeps a conversation open, with what is being written there, while the window is narrow for a while', async () => {
+  const { server } = here;
+  const wide = { width: 1440, height: 860 };
+  const page = await here.newWindow({ viewport: wide });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  const words = composer(page);
+  await openConversation(page, 'Jonas Lindqvist');
+  await words.fill('Half a sen');
+  await page.setViewportSize({ ...wide, width: 720 });
+  await words.waitFor({ state: 'detached' });
+  await openTab(page, 'Chat');
+  await eventually(() => words.inputValue()).toBe('Half a sen');
+  await words.fill('Half a sentence');
+  await page.setViewportSize(wide);
+  await eventually(() => words.inputValue()).toBe('Half a sentence');
 });
 
 it('goes on to the next channel with them, where a call for help counts down before they are there', async () => {

@@ -5,7 +5,7 @@ import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { clock, slide, status } from './calling.ts';
-import { openConversation, touchPhone } from './chatting.ts';
+import { composer, openConversation, touchPhone } from './chatting.ts';
 import { speak } from './recording.ts';
 import { countSound, sendsMore } from './sound.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
@@ -105,7 +105,7 @@ it('loses no word of somebody who writes while another one calls and a third inv
   await arriveAt(page, server);
   await signIn(page, 'amara');
   await openConversation(page, 'Team chat');
-  const words = page.getByRole('textbox', { name: 'Message' });
+  const words = composer(page);
   const lines = [
     'One at gate two',
     'Two at gate three',
@@ -118,7 +118,9 @@ it('loses no word of somebody who writes while another one calls and a third inv
   asksOnto(server, 'priya', 'amara', '12');
   await words.pressSequentially(`${lines.join('\n').slice(3)}\n`, { delay: 100 });
   expect(host.ringer.tone).not.toBeNull();
-  await eventually(() => messagesOf(server, 'amara', 'team').map(({ body }) => body)).toEqual(lines);
+  // Between two messages there is a pause: until it is over, Enter sends nothing.
+  const sent = () => messagesOf(server, 'amara', 'team').map(({ body }) => body);
+  await eventually(async () => [...sent(), await words.inputValue()].join('')).toBe(lines.join(''));
   await status(page, 'Incoming call');
   await declines(page);
   await sees(page, 'is asking you to join');

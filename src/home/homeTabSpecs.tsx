@@ -12,6 +12,7 @@ import { LazyUserMapScreen } from '../map/LazyUserMapScreen.tsx';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { PttScreen } from '../talk/PttScreen.tsx';
 import type { Glyph } from '../ui/elements/symbolInstead.tsx';
+import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { ChannelLockedPage } from './frame/ChannelLockedPage.tsx';
@@ -28,7 +29,8 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   chat: {
     label: 'ptt.chat',
     icon: ChatIcon,
-    content: ({ chatTab }) => (chatTab ? <LazyChatScopesScreen /> : locked(ChatIcon, 'chat')),
+    content: ({ chatTab, pttTab }) =>
+      chatTab ? <ChatUnlessItStandsBesideTalk pttTab={pttTab} /> : locked(ChatIcon, 'chat'),
   },
   people: {
     label: 'ptt.users',
@@ -47,6 +49,11 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   },
   me: { label: 'ptt.me', icon: MeIcon, content: () => <ProfileAndSettingsTab /> },
 };
+
+/** In two places at once, an open conversation would have two drafts. */
+function ChatUnlessItStandsBesideTalk({ pttTab }: Pick<AppPermissions, 'pttTab'>) {
+  return useResponsive().usesPttSidePanels && pttTab ? null : <LazyChatScopesScreen />;
+}
 
 const locked = (icon: Glyph, what: 'chat' | 'participants' | 'talk' | 'map') => (
   <ChannelLockedPage

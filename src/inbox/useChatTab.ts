@@ -10,7 +10,7 @@ export function useChatTab(visit: AccountVisit): ChatTab {
   const tab = useMemo(() => chatTabOf(visit), [visit]);
   const isInFront = useIsInFront();
   useEffect(() => ending(tab.start()), [tab]);
-  // The talk screen's side panel is a second one of these: a request is for the one that the person sees.
+  // While a page lies over it, nobody would see what a request opens here.
   useEffect(() => (isInFront ? ending(tab.takeRequests()) : undefined), [tab, isInFront]);
   return tab;
 }

@@ -50,7 +50,7 @@ export class ChatTab {
     this.cards = new BehaviorSubject<readonly GroupChatCard[]>(groupChatCards(this.groupChats));
     this.list = new PrivateConversationList(service, ChatConversationsCache.of(visit));
     this.search = new ChatTabSearch(service, (userId) => this.list.has(userId));
-    this.chats = new OpenChats(room);
+    this.chats = new OpenChats(visit, room);
   }
 
   /** Keeps everything fresh until the subscription ends. */

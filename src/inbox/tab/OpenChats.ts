@@ -1,4 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 import { asItIsNow, type OpenChat, pageKeyOf } from './OpenChat.ts';
 
@@ -12,14 +14,18 @@ export interface RoomForChats {
   push(place: ChatPlace): Promise<unknown>;
 }
 
+/** The tab has a screen of its own in a narrow window, and stands beside the talk button in a wide one. */
+const paneOf = perVisit((): ChatPlace => new BehaviorSubject<OpenChat | null>(null));
+
 /** What the chat tab has open: one conversation in its pane, and those on pages over it. */
 export class OpenChats {
-  readonly inPane: ChatPlace = new BehaviorSubject<OpenChat | null>(null);
+  readonly inPane: ChatPlace;
   private onPages: readonly ChatPlace[] = [];
   private readonly room: RoomForChats;
   private openings = 0;
 
-  constructor(room: RoomForChats) {
+  constructor(visit: AccountVisit, room: RoomForChats) {
+    this.inPane = paneOf(visit);
     this.room = room;
   }
 
