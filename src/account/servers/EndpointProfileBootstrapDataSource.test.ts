@@ -47,6 +47,7 @@ describe('EndpointProfileBootstrapDataSource', () => {
 
   it.each([
     ['an error', () => Response.json({}, { status: 404 }), 'bootstrap_not_a_corvane_server'],
+    ['trouble', () => Response.json({}, { status: 503 }), 'bootstrap_manifest_unavailable'],
     ['a page', () => new Response('<html>'), 'bootstrap_not_a_corvane_server'],
     ['a list', () => Response.json([]), 'bootstrap_not_a_corvane_server'],
     ['too much', () => Response.json({ a: 'a'.repeat(300_000) }), 'bootstrap_not_a_corvane_server'],

@@ -3,6 +3,7 @@ import axios, { AxiosError } from 'axios';
 import { readObject } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
 import type { CustomerBootstrapTrustVerifier } from '../trust/CustomerBootstrapTrustVerifier.ts';
 
@@ -57,21 +58,28 @@ export class EndpointProfileBootstrapDataSource {
 
   private async fetch(url: string): Promise<JsonObject> {
     try {
-      const { data } = await this.http.get<unknown>(url, { headers: { Accept: 'application/json' } });
-      return readObject(data) ?? refuse('bootstrap_not_a_corvane_server');
+      const response = await this.http.get<unknown>(url, { headers: { Accept: 'application/json' } });
+      return (
+        readObject(response.data) ?? refuse('bootstrap_not_a_corvane_server', whatCameBack({ response }))
+      );
     } catch (error) {
-      throw error instanceof AxiosError ? new CustomerBootstrapTrustException(codeFor(error)) : error;
+      throw error instanceof AxiosError ? noManifest(error) : error;
     }
   }
 }
 
 /** A page can't tell a refused certificate from an unknown host or a missing network. */
-function codeFor({ code, response }: AxiosError): string {
-  if (code === AxiosError.ECONNABORTED || code === AxiosError.ETIMEDOUT) return 'bootstrap_manifest_timeout';
-  const answered = response !== undefined || code === AxiosError.ERR_BAD_RESPONSE;
-  return answered ? 'bootstrap_not_a_corvane_server' : 'bootstrap_manifest_unavailable';
+function noManifest(error: AxiosError): CustomerBootstrapTrustException {
+  const answer = whatCameBack(error);
+  const isSomebodyElse = error.response !== undefined || error.code === AxiosError.ERR_BAD_RESPONSE;
+  if (answer.kind === 'offline' && answer.why === 'timeout') {
+    return new CustomerBootstrapTrustException('bootstrap_manifest_timeout', answer);
+  }
+  return answer.kind !== 'busy' && isSomebodyElse
+    ? new CustomerBootstrapTrustException('bootstrap_not_a_corvane_server', answer)
+    : new CustomerBootstrapTrustException('bootstrap_manifest_unavailable', answer);
 }
 
-function refuse(code: string): never {
-  throw new CustomerBootstrapTrustException(code);
+function refuse(code: string, answer?: ServerAnswer): never {
+  throw new CustomerBootstrapTrustException(code, answer);
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { EndpointProfileBootstrapDataSource } from '../servers/EndpointProfileBootstrapDataSource.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
 import { typedAddressKey } from '../servers/typedServer.ts';
@@ -170,6 +171,24 @@ it('asks a person only once the server has answered, and goes on by itself with 
   here.answer = here.lasting;
   await pass(2_000, 2_000);
   expect(BootstrapRouteGuard.hasTrustedActiveBootstrap(store)).toBe(true);
+});
+
+it.each([
+  ['a server with too much to do', 429, '{}', false],
+  ['a gateway whose server is being replaced', 502, '<html>', false],
+  ['a page of somebody else', 200, '<html>', false],
+  ['a server that has none', 404, '{}', true],
+])('asks a person after %s: %i', async (_who, status, body, needsAPerson) => {
+  const here = await afterNext();
+  const source = new EndpointProfileBootstrapDataSource(
+    undefined,
+    async () => new Response(body, { status, headers: { 'content-type': 'application/json' } }),
+  );
+  const servers = new ServerProfileRepository(here.profiles, source);
+  const panelCodes = { resolve: async () => ({ customerDomain: 'harbour.example' }) };
+  vi.setSystemTime(Date.now() + 31 * day);
+  await new TrustRenewal({ ...here, servers, panelCodes }).renewWhenDue();
+  expect(BootstrapRouteGuard.needsNewProof(here.store)).toBe(needsAPerson);
 });
 
 it('is renewed by one page at a time, and a page that has been open for long brings no old list back', async () => {

@@ -120,9 +120,12 @@ export class TrustRenewal {
   }
 }
 
-const isNoAnswer = (error: unknown) =>
-  (error instanceof CustomerBootstrapTrustException || error instanceof PanelCodeResolveException) &&
-  noAnswers.has(error.code);
+/** A server that is busy, or a page in its place, has not refused a proof. */
+function isNoAnswer(error: unknown): boolean {
+  if (error instanceof PanelCodeResolveException) return noAnswers.has(error.code);
+  if (!(error instanceof CustomerBootstrapTrustException)) return false;
+  return error.answer ? error.answer.kind !== 'answered' : noAnswers.has(error.code);
+}
 
 const noAnswers: ReadonlySet<string> = new Set([
   'bootstrap_manifest_timeout',
