@@ -4,6 +4,7 @@ import { newDeviceOn } from '../../server/account/newDeviceOn.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { addVolunteers } from '../../server/people/verbs.fixture.ts';
+import { guestJoins } from '../../server/voice/guestJoins.fixture.ts';
 import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
@@ -27,6 +28,7 @@ let server: PracticeServer;
 let device: Awaited<ReturnType<typeof newDeviceOn>>;
 let service: CustomerMembersService;
 let live: LiveStateService;
+let channel: typeof noSocketRepository & { participants: readonly Participant[] };
 
 const names = DirectoryNames.instance;
 const asked = () => server.requestsTo('/members').map(({ body }) => body);
@@ -39,7 +41,8 @@ beforeEach(async () => {
   service = new CustomerMembersService(device.store);
   live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
-  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  channel = { ...noSocketRepository };
+  getIt.lazySingleton(SocketRepository, () => channel);
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -222,20 +225,70 @@ it('fetches once after a burst of changes and on coming back, until the account 
   appLifecycle.next('resumed');
   expect(groups).toHaveBeenCalledOnce();
   expect(fetchesAfter(1000)).toBe(2);
-  // A guest is in no list that was fetched before they came. A colleague is.
-  const come = (...ids: number[]) =>
-    noSocketRepository.participantsUpdates.next(
-      ids.flatMap((id) => Participant.fromJson({ user_id: id }) ?? []),
-    );
-  for (const [id, fetches] of [
-    [2, 2],
-    [90, 3],
-    [90, 3],
-  ] as const) {
-    come(2, id);
-    expect(fetchesAfter(1000)).toBe(fetches);
-  }
   fetchesAfter(100, 'live:members-changed');
   visit.end();
-  expect(fetchesAfter(1000)).toBe(3);
+  expect(fetchesAfter(1000)).toBe(2);
+});
+
+/** Whoever is on the channel besides the person, by their ids. */
+function come(...ids: number[]): void {
+  channel.participants = ids.flatMap((id) => Participant.fromJson({ user_id: id }) ?? []);
+  channel.participantsUpdates.next(channel.participants);
+}
+
+it('marks a guest with the name of a colleague who was there before them', async () => {
+  const { data } = await guestJoins(server, 'Mei Chen');
+  const id = Number(data.user.user_id);
+  await signIn('amara');
+  const before = asked().length;
+  come(id);
+  await new Promise((later) => setTimeout(later, 600));
+  expect(asked()).toHaveLength(before);
+  await device.store.setStringValue('room_name', '16');
+  channel.joinedRoom.next();
+  await vi.waitFor(() => expect(names.label(id, 'Mei Chen')).toBe('Mei Chen (Guest)'));
+});
+
+it('asks once for all colleagues who come on, and seldom for strangers, however many there are', async () => {
+  addVolunteers(server.organisation, 100);
+  await signIn('amara');
+  await device.store.setStringValue('room_name', '11');
+  const before = asked().length;
+  const colleagues = server.organisation.people.slice(-100).map((person) => person.id);
+  come(...colleagues.slice(-1));
+  await vi.waitFor(() => expect(names.nameOf(colleagues[0] ?? 0)).toBe('Volunteer 0001'));
+  come(...colleagues);
+  await new Promise((later) => setTimeout(later, 600));
+  expect(asked()).toHaveLength(before + 1);
+
+  const fetch = vi
+    .spyOn(CustomerMembersService.prototype, 'fetch')
+    .mockImplementation(async () => lastDirectory.value);
+  vi.useFakeTimers();
+  const strangers: number[] = [];
+  for (let second = 0; second < 100; second++) {
+    come(...strangers, 10_000 + second);
+    strangers.push(10_000 + second);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(fetch.mock.calls.length).toBeLessThanOrEqual(10);
+  // Each was asked for by then.
+  fetch.mockClear();
+  come(...strangers);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(fetch).not.toHaveBeenCalled();
+});
+
+it('knows the people of a channel that was joined while an earlier question was under way', async () => {
+  await signIn('amara');
+  await MemberInTest.join(server, 'jonas');
+  const held = holdTheNextAnswer();
+  const earlier = service.fetch();
+  await held.arrived();
+  await device.store.setStringValue('room_name', '11');
+  expect((await service.fetch())?.channel).toMatchObject([{ id: 2 }]);
+  held.release();
+  await earlier;
+  expect(lastDirectory.value?.channel).toMatchObject([{ id: 2 }]);
 });

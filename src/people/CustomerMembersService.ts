@@ -18,12 +18,16 @@ import { lastDirectory } from './lastDirectory.ts';
 import { type MembersDirectory, meIn, readMembersDirectory } from './MembersDirectory.ts';
 
 const pageSize = 50;
-const largestPage = 200;
+export const largestPage = 200;
 
 const readDirectory = readOnce(readMembersDirectory);
 
 const fetching = new InFlight<MembersDirectory | null>();
 const loadingMore = new InFlight<boolean>();
+
+/** Requests are counted, since the answer to an earlier one may come after that to a later one. */
+let asked = 0;
+let newestAnswered = 0;
 
 /** The people menu is turned off for this account. */
 export class MembersMenuClosed extends Error {}
@@ -36,14 +40,21 @@ export class CustomerMembersService {
     this.store = store;
   }
 
-  /** Null when it could not be had: `lastDirectory` then stays. Throws `MembersMenuClosed`. */
-  fetch(): Promise<MembersDirectory | null> {
-    return fetching.share(whoseTurn(), async () => {
+  /**
+   * With the channel's people, and so many of the branch at least. Null when it could not be had: `lastDirectory` then
+   * stays. Throws `MembersMenuClosed`.
+   */
+  fetch(atLeast = pageSize): Promise<MembersDirectory | null> {
+    const channel = this.channel();
+    return fetching.share([whoseTurn(), channel.active_channel_id].join('|'), async () => {
       const askedAt = performance.now();
-      const answer = await this.ask({ ...this.channel(), page: 1, per_page: sizeCoveringWhatIsShown() });
+      const number = ++asked;
+      const answer = await this.ask({ ...channel, page: 1, per_page: sizeCovering(atLeast) });
+      if (bodyOfSuccess(answer) && number < newestAnswered) return lastDirectory.value;
       if (answer.kind === 'answered' && answer.status === 403) throw new MembersMenuClosed();
       const directory = learnFrom(answer);
       if (!directory) return null;
+      newestAnswered = number;
       const me = meIn(directory);
       if (me) {
         void MyAccount.instance.heard(this.store, standingOf(me));
@@ -97,9 +108,9 @@ function whoseTurn(): string {
 }
 
 /** So that a refresh doesn't shorten the list under the reader's finger. */
-function sizeCoveringWhatIsShown(): number {
-  const shown = lastDirectory.value?.branch.length ?? 0;
-  return [pageSize, 100].find((size) => size >= shown) ?? largestPage;
+function sizeCovering(atLeast: number): number {
+  const wanted = Math.max(atLeast, lastDirectory.value?.branch.length ?? 0);
+  return [pageSize, 100].find((size) => size >= wanted) ?? largestPage;
 }
 
 function learnFrom(answer: ServerAnswer): MembersDirectory | null {

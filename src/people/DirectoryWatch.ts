@@ -1,45 +1,102 @@
-import { debounceTime, filter, merge } from 'rxjs';
+import { debounceTime, filter, merge, tap, throttle, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { activeChannel } from '../channel/activeChannel.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
-import type { Participant } from '../channel/records/Participant.ts';
 import type { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
+import { ago } from '../host/ago.ts';
 import { appCameBack } from '../host/appLifecycle.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
-import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { CustomerMembersService } from './CustomerMembersService.ts';
+import { CustomerMembersService, largestPage, MembersMenuClosed } from './CustomerMembersService.ts';
+
+type Channel = Pick<SocketRepository, 'participants' | 'participantsUpdates' | 'joinedRoom'>;
 
 /** A burst of changes makes one fetch, this long after its last. */
 const settle = 400;
+/** For as long, a guest may stand there like a colleague. */
+const longestPause = 30_000;
 
-/** Keeps an account's directory fresh without a screen. After a failure the next occasion tries again. */
+/**
+ * Keeps an account's directory fresh without a screen. It is due when something about its people has changed, and when
+ * somebody is on the channel whom it doesn't name yet, such as a guest. Where that goes on, as when a shift comes on,
+ * the pauses grow.
+ */
 export const DirectoryWatch = {
   start(
     visit: AccountVisit,
     store: SharedPrefsStorageService,
     live: LiveStateService['changes'],
-    onTheChannel: SocketRepository['participantsUpdates'],
+    channel: Channel,
   ): void {
     if (visit.isOver) return;
-    const refresh = () => void quietly(() => new CustomerMembersService(store).fetch());
-    const changed = live.pipe(
+    const strangers = new Strangers(store, channel);
+    let hasChanged = false;
+    const isDue = () => hasChanged || strangers.yetToAskFor.length > 0;
+    /** What could not be had stays due, and the next occasion tries again. */
+    const refresh = async () => {
+      hasChanged = false;
+      const asked = strangers.yetToAskFor;
+      // The more colleagues it names, the fewer are strangers when they come.
+      const size = asked.length > 0 ? largestPage : undefined;
+      const isAnswered = await new CustomerMembersService(store).fetch(size).then(
+        (directory) => directory !== null,
+        (error) => error instanceof MembersMenuClosed,
+      );
+      if (isAnswered) strangers.wereAskedFor(asked);
+      else hasChanged = true;
+    };
+
+    const changes = live.pipe(
       filter(({ action }) => action === 'accountUpdated' || action === 'membersUpdated'),
     );
-    const strangers = onTheChannel.pipe(filter(hasStrangers()));
-    visit.add(merge(changed, strangers, appCameBack).pipe(debounceTime(settle)).subscribe(refresh));
+    const occasions = merge(
+      merge(changes, appCameBack).pipe(tap(() => (hasChanged = true))),
+      // The server names those on the channel only to whoever is there.
+      merge(channel.participantsUpdates, channel.joinedRoom),
+    );
+    const fetching = occasions.pipe(
+      filter(isDue),
+      debounceTime(settle),
+      throttle(growingPauses(), { leading: true, trailing: true }),
+      filter(isDue),
+    );
+    visit.add(fetching.subscribe(() => void refresh()));
     visit.add(appCameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
-    refresh();
+    void refresh();
   },
 };
 
-/** Whether somebody is there whom the directory has not named, such as a guest. Some it never names: each counts once. */
-function hasStrangers() {
-  const met = new Set<number>();
-  return (participants: readonly Participant[]): boolean => {
-    const before = met.size;
-    for (const { userId } of participants)
-      if (userId !== null && !DirectoryNames.instance.nameOf(userId)) met.add(userId);
-    return met.size > before;
+function growingPauses() {
+  let [pause, last] = [settle, 0];
+  return () => {
+    pause = ago(last) > 2 * longestPause ? settle : Math.min(3 * pause, longestPause);
+    last = Date.now();
+    return timer(pause);
   };
+}
+
+/** Those on the channel whom the directory has not named. Some it never names: each is asked for once there. */
+class Strangers {
+  private readonly store: SharedPrefsStorageService;
+  private readonly channel: Channel;
+  private readonly asked = new Set<string>();
+
+  constructor(store: SharedPrefsStorageService, channel: Channel) {
+    this.store = store;
+    this.channel = channel;
+  }
+
+  get yetToAskFor(): string[] {
+    const id = activeChannel(this.store);
+    if (!id) return [];
+    return this.channel.participants
+      .filter(({ userId }) => userId !== null && !DirectoryNames.instance.nameOf(userId))
+      .map(({ userId }) => `${id}|${userId}`)
+      .filter((one) => !this.asked.has(one));
+  }
+
+  wereAskedFor(strangers: readonly string[]): void {
+    for (const one of strangers) this.asked.add(one);
+  }
 }

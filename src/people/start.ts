@@ -22,8 +22,7 @@ export const people: SubjectStart = {
   accountSettled: {
     async directory(visit, { store }) {
       const { DirectoryWatch } = await import('./DirectoryWatch.ts');
-      const { participantsUpdates } = getIt.get(SocketRepository);
-      DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes, participantsUpdates);
+      DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes, getIt.get(SocketRepository));
     },
   },
 };
