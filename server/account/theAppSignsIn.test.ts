@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { dropAStaleSignIn } from '../../src/account/dropAStaleSignIn.ts';
 import { GuestVisit } from '../../src/account/guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
+import { account } from '../../src/account/start.ts';
+import { tellOfLeavings } from '../../src/account/visit/tellOfLeavings.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { personCalled } from '../organisation/people.ts';
 import type { Organisation } from '../organisation/records.ts';
@@ -116,6 +119,20 @@ it('visits as a guest, and leaves', async () => {
   expect((await device.remote.listChannels()).channels).toHaveLength(1);
   await device.repository.logoutAccount(id);
   expect(server.organisation.sessions).toEqual([]);
+});
+
+it('gives the place of a guest back whose page was loaded anew, and keeps no record of them', async () => {
+  tellOfLeavings(async (leaving) => void (await account.forget?.(leaving, device.store)));
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  const visit = { displayName: 'Noor', guestCode: '2468', panelCode: 'LAKESIDE', connectionCode: '' };
+  await device.repository.guestLogin(visit);
+  await device.store.setBoolValue('is_user_login', true);
+  await device.store.setStringValue('auth_mode', 'guest');
+  await dropAStaleSignIn(device.store);
+  expect(await device.repository.getAccounts()).toEqual([]);
+  await vi.waitFor(() => expect(server.organisation.sessions).toEqual([]));
+  const another = await newDeviceOn(server);
+  expect((await another.repository.guestLogin(visit)).displayName).toBe('Noor');
 });
 
 it('changes a password that the server wants changed', async () => {

@@ -10,6 +10,7 @@ import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
 import { SessionState } from './SessionState.ts';
+import { forgetGuests } from './saved/forgetGuests.ts';
 import { removeWhatWasReceived } from './saved/removeWhatWasReceived.ts';
 import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
@@ -62,6 +63,7 @@ export const account: SubjectStart = {
     // What a card says, or one that still waits, is not for whoever comes next.
     if (leaving.wasInForce) AppNotifications.instance.clear();
     PersonPictureStore.instance.forget(leaving);
+    await forgetGuests(store);
     if (hasSignedOut(leaving)) await removeWhatWasReceived(store, leaving.scopeId);
     if (!leaving.wasInForce) return;
     // The server says again whose password must change.

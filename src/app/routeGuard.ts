@@ -59,8 +59,7 @@ export function guard(
     !mustChangePassword &&
     signInRoutes.includes(pathname) &&
     !adding &&
-    signedIn() &&
-    !BootstrapRouteGuard.isStoredGuestVisit(store)
+    signedIn()
   ) {
     return '/ptt';
   }

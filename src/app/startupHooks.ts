@@ -1,5 +1,6 @@
 import { first } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { dropAStaleSignIn } from '../account/dropAStaleSignIn.ts';
 import { handToTheOwner } from '../account/saved/handToTheOwner.ts';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -66,13 +67,6 @@ async function readWhatIsSaved(): Promise<void> {
   await beginVisit(prefs());
   askTheServerEarly(prefs());
   beginWithWhatIsLarge();
-}
-
-/** A sign-in that can't enter the app any more is dropped; its secrets stay, for the sign-in page to renew. */
-async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void> {
-  if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
-    await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', { clearSecureSession: false });
-  }
 }
 
 /** The entry screen and the talk screen need these answers, and both are still to be loaded and drawn. */

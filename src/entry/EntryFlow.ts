@@ -57,9 +57,7 @@ export class EntryFlow {
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in has heard of it only now, and chooses their new password in there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
-    if (BootstrapRouteGuard.isStoredGuestVisit(store) || isLeftOver) {
-      await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
-    }
+    if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
       await Promise.race([this.services.renew(), at(opensAt)]);
     }

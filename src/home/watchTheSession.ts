@@ -1,4 +1,5 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { CustomerCallService } from '../calls/CustomerCallService.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
@@ -6,11 +7,15 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 
 const looksEvery = 15_000;
 
-/** Somebody whose session the server has ended is signed out, also while they touch nothing. */
+/**
+ * Somebody whose session the server has ended is signed out, also while they touch nothing, but not while the channel has
+ * their call for help.
+ */
 export function watchTheSession(visit: AccountVisit, store: SharedPrefsStorageService): void {
   const calls = new CustomerCallService();
   const round = async () => {
-    if ((await calls.sessionRevoked()) && !visit.isOver) {
+    const isOver = (await calls.sessionRevoked()) && !(await handedToTheAccount.all.isCarried());
+    if (isOver && !visit.isOver) {
       await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
     }
   };

@@ -1,5 +1,6 @@
 import { Counter } from '../Counter.ts';
 import type { Participant } from '../channel/records/Participant.ts';
+import { isGuest } from './isGuest.ts';
 
 interface Named {
   readonly id: number;
@@ -25,10 +26,11 @@ export class DirectoryNames {
   /** A blank name or handle leaves the earlier one. */
   rememberAll(members: readonly Named[]): void {
     let isNews = false;
-    for (const { id, name, handle, role } of members) {
+    for (const member of members) {
+      const { id, name, handle, role } = member;
       if (id < 1) continue;
       const before = this.nameOf(id);
-      if (role.trim().toLowerCase() === 'guest') this.guests.set(id, role.trim());
+      if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
       if (name.trim()) this.names.set(id, name.trim());
       if (handle.trim()) this.handles.set(id, handle.trim());

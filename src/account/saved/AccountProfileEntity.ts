@@ -37,6 +37,9 @@ export const AccountProfileEntity = {
   canEnterApp: ({ status, authMode }: AccountProfileEntity): boolean =>
     status === 'guest' || (status === 'approved' && authMode !== 'registration_request'),
 
+  /** A guest has typed neither an address nor who they are. */
+  isGuest: ({ loginEmail, host }: AccountProfileEntity): boolean => loginEmail === 'guest' && host === null,
+
   /** What a person types for its server: its code one day, its host another. */
   addresses: ({ connectionCode, host }: AccountProfileEntity): string[] =>
     [connectionCode, host].filter((address) => address !== null),

@@ -5,6 +5,7 @@ import Flag from '~icons/material-symbols/flag-outline-rounded';
 import Info from '~icons/material-symbols/info-outline-rounded';
 import LockOpen from '~icons/material-symbols/lock-open-outline-rounded';
 import { useIsOnACall } from '../../calls/useIsOnACall.ts';
+import { isGuest } from '../../messages/isGuest.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
@@ -34,7 +35,14 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
   const { blocked } = card;
   return (
     <div className={styles.actions}>
-      {!blocked && <ReachButtons {...ways} name={card.displayName} close={close} />}
+      {!blocked && (
+        <ReachButtons
+          {...ways}
+          name={card.displayName}
+          onCall={isGuest(card) ? undefined : ways.onCall}
+          close={close}
+        />
+      )}
       {blocked || card.canBlock ? (
         <Button
           kind="outlined"

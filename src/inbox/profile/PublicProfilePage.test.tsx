@@ -14,3 +14,12 @@ it('has its person written to and called by the name that the server gives', asy
   fireEvent.click(screen.getByRole('button', { name: 'Call' }));
   expect([ways.onMessage, ways.onCall].map(({ mock }) => mock.lastCall)).toEqual([['Mei Tan'], ['Mei Tan']]);
 });
+
+it('offers no call to a guest, whom the server does not let anybody ring', async () => {
+  const chat = await AccountInTest.start();
+  chat.answer = () => answerWith({ profile: { user_id: 90, display_name: 'Noor', role: 'Guest' } });
+  const ways = { onMessage: vi.fn(), onCall: vi.fn() };
+  render(<PublicProfilePage userId={90} ways={ways} asDialog={false} close={() => {}} />);
+  await screen.findByRole('button', { name: 'Message' });
+  expect(screen.queryByRole('button', { name: 'Call' })).toBeNull();
+});
