@@ -435,5 +435,5 @@ export class SosCalls extends SessionPart {
   }
 }
 
-/** Microseconds, as services expect them. */
-const newRequestId = (): string => `sos-${Date.now() * 1000}`;
+/** Microseconds, as services expect them. Two callers may ask in the same millisecond, and are not one. */
+const newRequestId = (): string => `sos-${Date.now() * 1000 + Math.floor(Math.random() * 1000)}`;
