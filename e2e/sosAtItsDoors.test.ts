@@ -34,11 +34,6 @@ it('is heard in a whisper and can be answered by a colleague, and shows on whate
   await jonas.mouse.up();
   await openTab(jonas, 'Talk');
 
-  // Until the app has asked the service who has the floor.
-  await jonas
-    .getByTestId('ptt-floor-status')
-    .getByText('Amara Okafor needs help')
-    .waitFor({ timeout: 40_000 });
   const letGo = await hold(jonas);
   await sees(jonas, 'You are speaking');
   await hearsMore(amara);

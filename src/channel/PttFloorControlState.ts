@@ -76,6 +76,8 @@ export const PttFloorControlState = {
   /** The reason of a floor on which somebody in distress is heard. */
   forAnSos,
 
+  isForAnSos: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === forAnSos,
+
   requesting: (asked: AskedFor): PttFloorControlState => ({
     ...idle,
     ...asked,

@@ -91,7 +91,7 @@ export const PttFloorStatusViewModel = {
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: t(mayCutIn ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
+        hint: t(mayCutIn ? cutInHint(floor) : 'ptt.floorLive'),
         look: mayCutIn ? 'cutIn' : 'blocked',
       };
     }
@@ -101,6 +101,9 @@ export const PttFloorStatusViewModel = {
     return line ? { ...written(words), line } : written(words);
   },
 };
+
+const cutInHint = (floor: PttFloorControlState): TextKey =>
+  PttFloorControlState.isForAnSos(floor) ? 'ptt.floorAvailableHint' : 'ptt.floorCutInHint';
 
 const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
   title: t(title),

@@ -210,6 +210,7 @@ it('ends a press that the service refuses or ends, and not one that waits for th
   expect(isCutOff({ status: 'released', local: true })).toBe(true);
   expect(isCutOff({ status: 'denied' })).toBe(true);
   expect(isCutOff({ status: 'denied' })).toBe(true);
+  expect(isCutOff({ status: 'busy', name: 'Ada', reasonCode: 'sos_priority_active' })).toBe(true);
 });
 
 it('asks for a touch where the browser plays nothing without one', () => {
@@ -260,6 +261,16 @@ it('tells listeners that they are', async () => {
     blockedMessage: 'You are a listener on this channel',
   });
   expect(model.floor.value.hint).toBe('Your manager has not given you the talk button here.');
+});
+
+it('lets whoever calls for help be answered: the service decides', () => {
+  const hers = { ...ada, status: 'busy', holderPriority: null, reasonCode: 'sos_priority_active' } as const;
+  session.floor.next({ ...PttFloorControlState.idle, ...hers });
+  expect(model.button.value).toMatchObject({ enabled: true, blockedBySpeaker: false, cutInHint: '' });
+  expect(model.floor.value).toMatchObject({
+    line: 'Ada is speaking...',
+    hint: 'Hold PTT to request the talk floor.',
+  });
 });
 
 it('names whoever calls for help on a floor that is free, where others may speak', () => {

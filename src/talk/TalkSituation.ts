@@ -73,12 +73,16 @@ export const TalkSituation = {
 };
 
 /** What somebody else gives back is no news for a press that waits for it. */
-function isCutOff({ status, local }: PttFloorControlState): boolean {
-  return status === 'denied' || status === 'timeout' || (status === 'released' && local);
+function isCutOff(floor: PttFloorControlState): boolean {
+  const { status, local } = floor;
+  const isForAnothersSos = !local && PttFloorControlState.isForAnSos(floor);
+  return status === 'denied' || status === 'timeout' || (status === 'released' && local) || isForAnothersSos;
 }
 
-function askToThinkTwice({ name }: PttFloorControlState): string {
-  const speaker = name?.trim();
+/** Of an SOS, the channel says enough. */
+function askToThinkTwice(floor: PttFloorControlState): string {
+  if (PttFloorControlState.isForAnSos(floor)) return '';
+  const speaker = floor.name?.trim();
   return speaker ? t('ptt.mayCutIn', { name: speaker }) : t('ptt.mayCutInNoName');
 }
 

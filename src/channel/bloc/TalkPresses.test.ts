@@ -50,6 +50,7 @@ describe('a press', () => {
     ['somebody has just stopped', floor({ status: 'released' }), true],
     ['somebody of a lower rank speaks', floor({ status: 'granted', ...held, myPriority: 410 }), true],
     ['somebody of the same rank speaks', floor({ status: 'busy', ...held, myPriority: 305 }), false],
+    ['somebody calls for help', floor({ status: 'busy', reasonCode: 'sos_priority_active' }), true],
     ['nobody knows whose rank is higher', floor({ status: 'busy', ...held }), false],
     ['the last press was refused', mine('denied'), true],
     ['the last press was refused in the name of somebody else', floor({ status: 'denied' }), true],

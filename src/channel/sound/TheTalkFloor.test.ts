@@ -10,6 +10,7 @@ function floor(status: PttFloorStatus, more: Partial<PttFloorControlState> = {})
 
 const mine = { local: true };
 const lower = { myPriority: 305, holderPriority: 204 };
+const forAnSos = { reasonCode: PttFloorControlState.forAnSos };
 const equal = { myPriority: 305, holderPriority: 305 };
 
 it.each<
@@ -17,6 +18,7 @@ it.each<
 >([
   ['somebody of a lower rank speaks', floor('granted', lower), {}, true, false, true],
   ['somebody of the same rank speaks', floor('busy', equal), {}, false, true, false],
+  ['somebody is heard for their SOS', floor('busy', forAnSos), {}, true, false, true],
   ['nobody knows the ranks', floor('busy'), {}, false, true, false],
   ['this person speaks', floor('granted', mine), {}, false, false, true],
   ['their own press was told that somebody speaks', floor('busy', mine), {}, false, false, true],

@@ -1,4 +1,4 @@
-import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 
 /** What a talk screen knows besides the floor itself. */
 export interface TalkSurroundings {
@@ -13,19 +13,19 @@ type Floor = PttFloorControlState;
 /** What the floor means to whoever wants to talk, by the talk button, a key or a headset. */
 export const TheTalkFloor = {
   mayCutInOnSomebodySpeaking(floor: Floor, around: TalkSurroundings): boolean {
-    return concernsSomebodyElse(floor, around) && outranks(floor) && somebodySpeaks(floor, around);
+    return concernsSomebodyElse(floor, around) && mayTalkOver(floor) && somebodySpeaks(floor, around);
   },
 
   /** A speaker who is only known by name blocks those alone who may not speak anyway. */
   blockedBySomebodySpeaking(floor: Floor, around: TalkSurroundings, maySpeak: boolean): boolean {
-    if (!concernsSomebodyElse(floor, around) || outranks(floor)) return false;
+    if (!concernsSomebodyElse(floor, around) || mayTalkOver(floor)) return false;
     return somebodySpeaks(floor, maySpeak ? { ...around, speaker: '' } : around);
   },
 
   /** Whether this person may ask for the floor from now on. */
   afterTheFloorChanged(floor: Floor): boolean {
     const { status, local } = floor;
-    if (status === 'granted' || status === 'busy') return local || outranks(floor);
+    if (status === 'granted' || status === 'busy') return local || mayTalkOver(floor);
     return status !== 'reconnecting';
   },
 };
@@ -33,9 +33,10 @@ export const TheTalkFloor = {
 const concernsSomebodyElse = ({ local }: Floor, { joined, whisperedTo }: TalkSurroundings): boolean =>
   joined && !whisperedTo && !local;
 
-/** Somebody of the same rank doesn't. */
-const outranks = ({ myPriority, holderPriority }: Floor): boolean =>
-  myPriority !== null && holderPriority !== null && holderPriority < myPriority;
+/** Not over somebody of the same rank. Whoever calls for help must be answered: whether they can be, the service decides. */
+const mayTalkOver = (floor: Floor): boolean =>
+  PttFloorControlState.isForAnSos(floor) ||
+  (floor.myPriority !== null && floor.holderPriority !== null && floor.holderPriority < floor.myPriority);
 
 function somebodySpeaks({ status }: Floor, { speaker }: TalkSurroundings): boolean {
   if (status === 'granted' || status === 'busy') return true;
