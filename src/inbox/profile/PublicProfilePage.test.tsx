@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { PublicProfilePage } from './PublicProfilePage.tsx';
+
+afterEach(cleanup);
 
 it('has its person written to and called by the name that the server gives', async () => {
   const chat = await AccountInTest.start();
