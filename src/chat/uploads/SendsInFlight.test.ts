@@ -176,10 +176,20 @@ it.each<[string, () => unknown, () => unknown]>([
   expect(chat.asked).toHaveLength(2);
 });
 
-it('makes a photo smaller that was just taken, and tells of the smaller one', async () => {
-  vi.spyOn(ImageCompressor, 'compressFile').mockResolvedValue(new Blob(['sm']));
+it('makes a photo smaller that was just taken, and measures and tells of the smaller one alone', async () => {
+  void chat.store.setIntValue('upload_limit_mb', 1);
+  vi.spyOn(ImageCompressor, 'compressFile').mockImplementation(async () => {
+    // Coming back from the camera asks for the rights.
+    AppPermissionsController.instance.refreshes.countUp();
+    return new Blob(['sm']);
+  });
   chat.answer = () => noNetwork;
-  const photo = { ...aFile, kind: 'image', name: 'photo.jpg', file: new Blob(['large']) } as const;
+  const photo = {
+    ...aFile,
+    kind: 'image',
+    name: 'photo.jpg',
+    file: new Blob([new Uint8Array(2_000_000)]),
+  } as const;
   expect((await sends.begin(photo))?.file.size).toBe(2);
   expect(chat.asked[0]?.body.image).toHaveProperty('size', 2);
 });

@@ -8,7 +8,6 @@ import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
-import type { AttachmentFailure } from './AttachmentSendError.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
 import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
@@ -19,9 +18,6 @@ export interface SendLanded {
   readonly conversation: ConversationId;
   readonly kind: ChatAttachmentKind;
 }
-
-/** Why an upload was ended that had begun, when a manager has changed what may be sent. */
-const noLongerAllowed: AttachmentFailure = { error: 'notAllowed' };
 
 /** How long what has arrived waits for its message to be shown. */
 const landedStays = 12_000;
@@ -54,8 +50,6 @@ export class SendsInFlight {
       if (this.uploads.value.some(({ arrived }) => !arrived)) sayWhatStaysBehind();
       for (const { id } of this.uploads.value) this.stop(id);
     });
-    const { refreshes } = AppPermissionsController.instance;
-    visit.add(refreshes.subscribe(() => this.cutShortWhatMayNotGo()));
   }
 
   /** With what has failed and was meant for the team that the person was on before. */
@@ -107,17 +101,9 @@ export class SendsInFlight {
     if (!upload) return null;
     uploadNotice.remove(id);
     if (outcome?.ok) await this.land(upload, outcome.messageId);
-    else if (stopping.signal.reason === noLongerAllowed)
-      return this.change(id, { failure: whyItMayNotGo(upload.kind, upload.file) ?? noLongerAllowed });
     else if (!outcome || outcome.error === 'cancelled') this.stop(id);
     else return this.change(id, { failure: outcome });
     return null;
-  }
-
-  /** The server would take all of it, and then refuse it. */
-  private cutShortWhatMayNotGo(): void {
-    for (const { id, kind, file, preparing } of this.uploads.value)
-      if (preparing === null && whyItMayNotGo(kind, file)) this.running.get(id)?.abort(noLongerAllowed);
   }
 
   private async prepareAndSend(id: string, signal: AbortSignal): Promise<AttachmentSendOutcome | null> {
@@ -132,7 +118,13 @@ export class SendsInFlight {
     const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
     // An album's pictures wait for a line, too.
     const onWait = upload.groupKey ? (waits: boolean) => void this.change(id, { waits }) : undefined;
-    return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress, onWait });
+    return whileItMayGo(upload, (mayGo) =>
+      new CustomerChatService(this.visit).sendAttachment(upload, {
+        signal: AbortSignal.any([signal, mayGo]),
+        onProgress,
+        onWait,
+      }),
+    );
   }
 
   /** A camera's picture is large, and says where it was taken. */
@@ -186,6 +178,22 @@ export class SendsInFlight {
     this.uploads.next(this.uploads.value.map((one) => (one.id === id ? { ...one, ...changes } : one)));
     return this.find(id);
   }
+}
+
+/** Ends it when a manager changes what may be sent: the server would take all of it, and then refuse it. */
+async function whileItMayGo(
+  { kind, file }: PendingAttachment,
+  send: (mayGo: AbortSignal) => Promise<AttachmentSendOutcome>,
+): Promise<AttachmentSendOutcome> {
+  const ending = new AbortController();
+  let whyNot = whyItMayNotGo(kind, file);
+  const following = AppPermissionsController.instance.refreshes.subscribe(() => {
+    whyNot ??= whyItMayNotGo(kind, file);
+    if (whyNot) ending.abort();
+  });
+  const outcome = await send(ending.signal);
+  following.unsubscribe();
+  return whyNot && !outcome.ok ? { ok: false, ...whyNot } : outcome;
 }
 
 function learntFrom(
