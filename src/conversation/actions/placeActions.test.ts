@@ -7,38 +7,48 @@ import { openPlaceOf } from './placeActions.ts';
 
 vi.mock('../../places/page/openPlace.tsx');
 
-it('keeps the page of a live place where its sender goes, although it covers the conversation', async () => {
-  const { open, server, history } = await threadsInTest();
-  const shareAt = (latitude: number, sharing = true) =>
-    aMessage({
-      id: 7,
-      liveLocation: livePlaceFrom({ sharing, seconds_left: sharing ? 900 : 0, latitude, longitude: 10 }),
-    });
-  server.says = [shareAt(60)];
-  const thread = open();
-  await answered();
-  let close = () => {};
-  vi.mocked(openPlace).mockReturnValue(new Promise((closed) => (close = closed)));
-  const message = thread.state.value.messages[0] ?? expect.fail();
-  const opened = openPlaceOf(thread, message, { latitude: 60, longitude: 10 });
-  const { place } = vi.mocked(openPlace).mock.calls[0]?.[0] ?? expect.fail();
-  expect(place.value).toMatchObject({ latitude: 60, sharing: true });
+it.each([
+  ['the latest', null],
+  // As a quote or the search leads there.
+  ['old', 7],
+])(
+  'keeps the page of a live place where its sender goes, although it covers %s messages',
+  async (_, anchor) => {
+    const { open, server, history, window, everythingIsOld } = await threadsInTest();
+    if (anchor) everythingIsOld();
+    const shareAt = (latitude: number, sharing = true) =>
+      aMessage({
+        id: 7,
+        liveLocation: livePlaceFrom({ sharing, seconds_left: sharing ? 900 : 0, latitude, longitude: 10 }),
+      });
+    server.says = [shareAt(60)];
+    const thread = open();
+    await answered();
+    if (anchor) await thread.loading.showAround(anchor);
+    let close = () => {};
+    vi.mocked(openPlace).mockReturnValue(new Promise((closed) => (close = closed)));
+    const message = thread.state.value.messages[0] ?? expect.fail();
+    const opened = openPlaceOf(thread, message, { latitude: 60, longitude: 10 });
+    const { place } = vi.mocked(openPlace).mock.calls[0]?.[0] ?? expect.fail();
+    expect(place.value).toMatchObject({ latitude: 60, sharing: true });
 
-  thread.inFront.next(false);
-  server.says = [shareAt(60.02)];
-  await nextPoll();
-  expect(place.value).toMatchObject({ latitude: 60.02, sharing: true });
-  server.says = [shareAt(60.03, false)];
-  await nextPoll();
-  expect(place.value).toMatchObject({ latitude: 60.03, sharing: false });
-  const withheld = livePlaceFrom({ sharing: false, stopped: true });
-  server.says = [aMessage({ id: 7, liveLocation: withheld })];
-  await nextPoll();
-  expect(place.value).toMatchObject({ latitude: 60.03, longitude: 10, stopped: true });
+    thread.inFront.next(false);
+    server.says = [shareAt(60.02)];
+    await nextPoll();
+    expect(place.value).toMatchObject({ latitude: 60.02, sharing: true });
+    server.says = [shareAt(60.03, false)];
+    await nextPoll();
+    expect(place.value).toMatchObject({ latitude: 60.03, sharing: false });
+    const withheld = livePlaceFrom({ sharing: false, stopped: true });
+    server.says = [aMessage({ id: 7, liveLocation: withheld })];
+    await nextPoll();
+    expect(place.value).toMatchObject({ latitude: 60.03, longitude: 10, stopped: true });
 
-  close();
-  await opened;
-  const asked = history.mock.calls.length;
-  await nextPoll();
-  expect(history.mock.calls.length).toBe(asked);
-});
+    close();
+    await opened;
+    const asked = () => history.mock.calls.length + window.mock.calls.length;
+    const before = asked();
+    await nextPoll();
+    expect(asked()).toBe(before);
+  },
+);

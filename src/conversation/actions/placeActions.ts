@@ -32,7 +32,7 @@ export async function openPlaceOf(
       scan(whereItWasLast, { ...liveLocation, ...place }),
     );
     whileOpen.add(news.subscribe((share) => shown.next(share)));
-    const round = () => thread.loading.refresh();
+    const round = () => thread.loading.refreshUnderneath();
     const onlyWhen = () => appLifecycle.value === 'resumed';
     new SteadyPoll({ every: looksEvery, round, onlyWhen, atStart: false }).startFor(whileOpen);
   }

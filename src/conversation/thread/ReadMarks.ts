@@ -39,7 +39,9 @@ export class ReadMarks {
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
     void new SaidOnce(prefs()).upTo(inputs.conversation, newest);
     void SystemNotices.instance.clearConversation(inputs.conversation);
-    void this.tellTheServer(before);
+    // Nobody has to read what they wrote themselves.
+    const isNews = messages.some(({ id, mine }) => !mine && id > (before ?? 0));
+    if (before === null || isNews) void this.tellTheServer(before);
   }
 
   /**

@@ -131,6 +131,10 @@ it('tells the server that messages were read once they are on screen, and again 
   await nextPoll();
   await nextPoll();
   expect(reads()).toBe(2);
+
+  history.mockResolvedValue({ kind: 'ok', value: [...theirs(1), aMessage({ id: 2, mine: true })] });
+  await nextPoll();
+  expect(reads()).toBe(2);
 });
 
 it('lays unconfirmed changes over every answer, until the server has them', async () => {

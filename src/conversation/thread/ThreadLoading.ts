@@ -79,9 +79,14 @@ export class ThreadLoading {
   }
 
   /** One load. An answer that a later load has overtaken is dropped, and that one is waited for. */
-  refresh(): Promise<void> {
-    if (this.thread.inputs.mayRead && !this.thread.isClosed) this.lastLoad = this.load(++this.loads);
+  refresh(isSeen = this.watched.value): Promise<void> {
+    if (this.thread.inputs.mayRead && !this.thread.isClosed) this.lastLoad = this.load(++this.loads, isSeen);
     return this.lastLoad;
+  }
+
+  /** For a page over the conversation that shows one of its messages. */
+  refreshUnderneath(): Promise<void> {
+    return this.refresh(appLifecycle.value === 'resumed');
   }
 
   /** Leaves old messages for the latest ones. */
@@ -115,9 +120,9 @@ export class ThreadLoading {
     thread.update({ ...merged, anchor: hasNewer ? anchor : null, loading: false });
   }
 
-  private async load(number: number): Promise<void> {
+  private async load(number: number, isSeen: boolean): Promise<void> {
     // Fetching old messages reads them, and the way back to the front loads them anyway.
-    if (this.thread.state.value.anchor !== null && !this.watched.value) return;
+    if (this.thread.state.value.anchor !== null && !isSeen) return;
     const result = await this.fetch();
     if (this.thread.isClosed || result.kind === 'dropped') return;
     if (number !== this.loads) return this.lastLoad;

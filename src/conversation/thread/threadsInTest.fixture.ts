@@ -40,7 +40,16 @@ export async function threadsInTest() {
     thread.open();
     return thread;
   }
-  return { visit, server, history, window: vi.spyOn(service, 'window'), open };
+  const window = vi.spyOn(service, 'window');
+  /** Whatever is asked for is found there, among old messages. */
+  function everythingIsOld() {
+    window.mockImplementation(async () => {
+      const { says } = server;
+      if (!Array.isArray(says)) return says;
+      return { kind: 'ok', value: { messages: structuredClone(says), hasNewer: true, foundAskedFor: true } };
+    });
+  }
+  return { visit, server, history, window, everythingIsOld, open };
 }
 
 export const answered = () => vi.advanceTimersByTimeAsync(0);

@@ -10,14 +10,19 @@ import { UntilTakenBack } from './UntilTakenBack.tsx';
 
 afterEach(cleanup);
 
-it('closes what its sender has taken back, though it covers the conversation, and keeps no copy of it', async () => {
-  const { server, open } = await threadsInTest();
+it.each([
+  ['the latest', null],
+  ['old', 2],
+])('closes what was taken back, though it covers %s messages, and keeps no copy of it', async (_, anchor) => {
+  const { server, open, everythingIsOld } = await threadsInTest();
+  if (anchor) everythingIsOld();
   const live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
   const drop = vi.spyOn(KeptVideos.prototype, 'drop');
   server.says = [aMessage({ id: 1 }), aMessage({ id: 2 })];
   const thread = open();
   await answered();
+  if (anchor) await thread.loading.showAround(anchor);
   thread.inFront.next(false);
   const close = vi.fn();
   render(<UntilTakenBack thread={thread} messageId={2} close={close} />);
