@@ -25,6 +25,11 @@ export class FurtherBackSearch {
     if (!this.isAsking) void this.ask();
   }
 
+  /** Once the server answers again. */
+  tryAgain(): void {
+    if (this.found.value === null && !this.isAsking) void this.ask();
+  }
+
   private async ask(): Promise<void> {
     const { text, thread } = this;
     if (text.length < shortestText || !AppPermissions.of(prefs()).allows('chat_search')) return;

@@ -76,12 +76,19 @@ it('offers older hits only for the present text, and none once the search is clo
   expect(asked).toEqual(['he', 'hello', 'gate']);
 });
 
-it('tells a server that could not search from one that found nothing', async () => {
-  const { thread, search } = searching();
-  vi.mocked(thread.chat.searchMessages).mockResolvedValue({ kind: 'unavailable', cooldownSeconds: 0 });
+it('tells a server that could not search from one that found nothing, and asks it again', async () => {
+  const { thread, search, answer } = searching();
+  const { found } = search.furtherBack;
+  const cannot = { kind: 'unavailable', cooldownSeconds: 0 } as const;
+  vi.mocked(thread.chat.searchMessages).mockResolvedValueOnce(cannot).mockResolvedValueOnce(cannot);
   search.lookFor('rope');
+  await vi.waitFor(() => expect(found.value).toBeNull());
+  // As after each load.
+  thread.loading.failure.next(null);
   await new Promise((resolve) => setTimeout(resolve));
-  expect(search.furtherBack.found.value).toBeNull();
+  expect(found.value).toBeNull();
+  thread.loading.failure.next(null);
+  expect(await answer(2)).toEqual([2]);
   search.lookFor('');
   expect(search.furtherBack.found.value).toEqual([]);
 });

@@ -22,7 +22,9 @@ export class ThreadSearch {
   }
 
   start(): void {
-    this.thread.add(this.thread.state.subscribe(() => this.followTheMessages()));
+    const { thread } = this;
+    thread.add(thread.state.subscribe(() => this.followTheMessages()));
+    thread.add(thread.loading.failure.subscribe((failure) => failure ?? this.furtherBack.tryAgain()));
   }
 
   /** What the page's search field holds now. */
