@@ -21,7 +21,7 @@ export interface ImageSendFailure extends SizeFigures {
   readonly waitFor: number;
 }
 
-export type ImageSendOutcome = { readonly ok: true } | ImageSendFailure;
+export type ImageSendOutcome = { readonly ok: true; readonly messageId?: number } | ImageSendFailure;
 
 export const ImageSendOutcome = {
   fail(error: ImageSendError, more: SizeFigures & { waitFor?: number } = {}): ImageSendFailure {

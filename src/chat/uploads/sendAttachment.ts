@@ -1,11 +1,10 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { readObject } from '../../host/readers.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { scopeParams } from '../requests/scopeParams.ts';
 import { doneOrCreated } from '../requests/writing.ts';
 import type { AttachmentFailure, AttachmentSendError } from './AttachmentSendError.ts';
-import { figure, formOf, isReadable, refusalIn, type UploadWatch, upload } from './upload.ts';
+import { formOf, isReadable, messageIdIn, refusalIn, type UploadWatch, upload } from './upload.ts';
 
 export interface OutgoingAttachment {
   readonly conversation: ConversationId;
@@ -52,8 +51,7 @@ export async function sendAttachment(
   if (answer.kind === 'unanswered' && !(await isReadable(file))) return fail('sourceGone');
   if (!('status' in answer)) return fail(answer.kind);
   if (!doneOrCreated.includes(answer.status)) return { ok: false, ...refusalIn(answer) };
-  const data = readObject(answer.body.data);
-  return { ok: true, messageId: figure(readObject(data?.message ?? data)?.id) };
+  return { ok: true, messageId: messageIdIn(answer) };
 }
 
 async function formFor(attachment: OutgoingAttachment): Promise<FormData> {

@@ -6,7 +6,7 @@ import { scopeParams } from '../requests/scopeParams.ts';
 import { doneOrCreated } from '../requests/writing.ts';
 import type { AttachmentSendError } from './AttachmentSendError.ts';
 import { type ImageSendError, type ImageSendFailure, ImageSendOutcome } from './ImageSendOutcome.ts';
-import { formOf, isReadable, refusalIn, type Upload, upload } from './upload.ts';
+import { formOf, isReadable, messageIdIn, refusalIn, type Upload, upload } from './upload.ts';
 
 export interface OutgoingImage {
   /** Shrunk already. */
@@ -78,7 +78,7 @@ async function post(
   form.set('image', picture, 'photo.jpg');
   const answer = await upload(visit, path, form, { size: 'medium', longestStill, ...more });
   if (!('status' in answer)) return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
-  return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
+  return doneWith.includes(answer.status) ? { ok: true, messageId: messageIdIn(answer) } : refused(answer);
 }
 
 function refused(answer: Heard): ImageSendFailure {

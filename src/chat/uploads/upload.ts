@@ -137,7 +137,13 @@ export function refusalIn({ status, body }: Heard): AttachmentFailure {
   return { error: attachmentErrorFromCode(code, status), limitMb: figure(limit_mb), sentMb: figure(sent_mb) };
 }
 
-export function figure(value: unknown): number {
+/** 0 when the server took it without naming its message. */
+export function messageIdIn({ body }: Heard): number {
+  const data = readObject(body.data);
+  return figure(readObject(data?.message ?? data)?.id);
+}
+
+function figure(value: unknown): number {
   return typeof value === 'number' ? Math.round(value) : (parseInteger(readText(value) ?? '') ?? 0);
 }
 

@@ -114,11 +114,13 @@ it('tells a refusal from an answer that never came, or that gives no reason', as
 });
 
 it('sends a picture with its terms, and replaces it under a new address', async () => {
-  expect(await sendPicture({ allowSave: false, groupKey: 'walk' })).toEqual({ ok: true });
+  expect(await sendPicture({ allowSave: false, groupKey: 'walk' })).toMatchObject({ ok: true });
   const sent = await latest();
   expect(sent).toMatchObject({ hasImage: true, imageWidth: 960, canSave: false, groupKey: 'walk' });
   expect(await widthAt(sent?.media?.thumbUrl)).toBe(640);
-  expect(await service.replacePhotoForOutcome(sent?.id ?? 0, sampleFile('hut.jpg'))).toEqual({ ok: true });
+  expect(await service.replacePhotoForOutcome(sent?.id ?? 0, sampleFile('hut.jpg'))).toMatchObject({
+    ok: true,
+  });
   expect(await latest()).toMatchObject({ id: sent?.id, imageWidth: 600, canSave: false });
   expect(await fetched(sent?.media?.url)).toBe('customer_chat_media_gone');
 

@@ -2,9 +2,11 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatThread } from '../thread/ChatThread.ts';
 import { unprotected } from './PhotoSendOptions.ts';
+import { standsInFor } from './SendOnItsWay.ts';
 
 const withBen = { scope: 'private', peer: 2 } as const;
 let chat: AccountInTest;
@@ -97,4 +99,22 @@ it('sends none to the next team of somebody who is moved meanwhile', async () =>
   valley.close();
   const medics = open({ scope: 'team', name: 'Medics' });
   expect([sends().length, marks(medics)]).toEqual([3, [Array(5).fill('refused')]]);
+});
+
+it('hides no picture that arrived while the conversation was left behind the next one on its way', async () => {
+  chat.answer = (path) => {
+    if (path !== 'send') return answerWith({ messages: [] });
+    return sends().length === 1 ? answerWith({ message: { id: 7 } }) : new Promise(() => {});
+  };
+  const thread = open();
+  for (const name of ['first', 'next']) {
+    const items = [{ file: new File(['x'], name), isVideo: false }];
+    void thread.attaching.together.send({ items, caption: '' }, unprotected);
+  }
+  thread.close();
+  await vi.advanceTimersByTimeAsync(0);
+  const [next, ...others] = open().attaching.together.cards.value;
+  const listed = [7, 8].map((id) => aMessage({ id, mine: true, hasImage: true }));
+  expect(others).toEqual([]);
+  expect(listed.filter((one) => next && standsInFor(next, one)).map(({ id }) => id)).toEqual([8]);
 });

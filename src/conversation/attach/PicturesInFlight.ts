@@ -38,6 +38,8 @@ export class PicturesInFlight {
   private readonly visit: AccountVisit;
   private readonly chat: CustomerChatService;
   private readonly lastSends = new Map<string, Promise<unknown>>();
+  /** In each conversation. Nobody loads one that was left. */
+  private readonly lastArrived = new Map<string, number>();
   private sends = 0;
 
   private constructor(visit: AccountVisit) {
@@ -85,7 +87,8 @@ export class PicturesInFlight {
 
   private newestKnown(conversation: ConversationId): number {
     const listed = ChatCache.of(this.visit).read(conversation)?.at(-1)?.id ?? 0;
-    return Math.max(ChatOpenedUpTo.read(this.visit, conversation), listed);
+    const arrived = this.lastArrived.get(keyOf(conversation)) ?? 0;
+    return Math.max(ChatOpenedUpTo.read(this.visit, conversation), listed, arrived);
   }
 
   /** Whether it arrived. */
@@ -95,7 +98,10 @@ export class PicturesInFlight {
     this.change(send, (card) =>
       markAt(card, place, outcome.ok ? { progress: 'arrived' } : { progress: 'refused', failure: outcome }),
     );
-    if (!outcome.ok && !this.visit.isOver) {
+    if (outcome.ok) {
+      const key = keyOf(send.conversation);
+      this.lastArrived.set(key, Math.max(this.lastArrived.get(key) ?? 0, outcome.messageId ?? 0));
+    } else if (!this.visit.isOver) {
       const toast = { dedupeKey: 'chat-photo-error', icon: BrokenPicture };
       AppNotifications.instance.error(pictureSendErrorMessage(outcome), toast);
     }
