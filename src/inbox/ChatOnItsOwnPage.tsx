@@ -25,5 +25,5 @@ export function ChatOnItsOwnPage({ tab, place, close }: ChatOnItsOwnPageProps) {
     const following = tab.followTheCards();
     return () => following.unsubscribe();
   }, [tab]);
-  return chat && <OpenChatPage key={pageKeyOf(chat)} {...{ tab, chat }} inPane={false} onClose={close} />;
+  return chat && <OpenChatPage key={pageKeyOf(chat)} {...{ tab, chat }} place="ownPage" onClose={close} />;
 }

@@ -71,7 +71,7 @@ function Panes({ tab }: { tab: ChatTab }) {
                   key={tab.chats.paneKey}
                   tab={tab}
                   chat={chat}
-                  inPane
+                  place={hasTwoPanes ? 'besideTheList' : 'inPlaceOfTheList'}
                   onClose={() => tab.chats.closePane()}
                 />
               ) : (

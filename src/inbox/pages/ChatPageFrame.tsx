@@ -6,9 +6,10 @@ import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './ChatPageFrame.module.css';
+import type { ChatPagePlace } from './ChatPageProps.ts';
 
 interface ChatPageFrameProps {
-  inPane: boolean;
+  place: ChatPagePlace | undefined;
   onBack: () => void;
   /** The face or the symbol of the conversation. */
   badge: ReactNode;
@@ -26,11 +27,12 @@ interface ChatPageFrameProps {
 
 /** The header and the ground of a chat page. The conversation itself keeps clear of the keyboard. */
 export function ChatPageFrame(props: ChatPageFrameProps) {
-  const { inPane, onBack, badge, title, mark, subtitle, about, actions, search, children } = props;
-  // Beside the talk button this page stands in the place of the list that would tell.
-  const othersWait = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny) && inPane;
+  const { place = 'ownPage', onBack, badge, title, mark, subtitle, about, actions, search, children } = props;
+  const hasUnread = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
+  // The list would tell.
+  const othersWait = hasUnread && place === 'inPlaceOfTheList';
   return (
-    <section className={styles.page} data-in-pane={inPane || undefined} aria-label={title}>
+    <section className={styles.page} data-in-pane={place !== 'ownPage' || undefined} aria-label={title}>
       <header className={styles.header}>
         <IconButton
           data-testid="page-back"

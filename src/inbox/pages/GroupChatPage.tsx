@@ -49,7 +49,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
 
   return (
     <ChatPageFrame
-      inPane={props.inPane ?? false}
+      place={props.place}
       onBack={onClose}
       badge={
         <span className={styles.badge} style={tinted}>

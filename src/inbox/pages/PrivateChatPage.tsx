@@ -112,7 +112,7 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
 
   return (
     <ChatPageFrame
-      inPane={props.inPane ?? false}
+      place={props.place}
       onBack={onClose}
       badge={
         <PrivateAvatar
@@ -130,15 +130,13 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
           <IconButton icon={<Close aria-hidden="true" />} label="Close search" onClick={search.close} />
         ) : (
           <>
-            {userId !== null && (
-              <CallIconButton
-                isOffered={rights.allows('call_start')}
-                icon={<Call aria-hidden="true" />}
-                label="Call"
-                data-testid="chat-call"
-                onClick={() => CallLauncher.confirmAndCall(name, userId)}
-              />
-            )}
+            <CallIconButton
+              isOffered={userId !== null && rights.allows('call_start')}
+              icon={<Call aria-hidden="true" />}
+              label="Call"
+              data-testid="chat-call"
+              onClick={() => userId !== null && CallLauncher.confirmAndCall(name, userId)}
+            />
             {userId !== null && (
               <AskForHelpButton conversation={{ scope: 'private', peer }} peerName={name} />
             )}

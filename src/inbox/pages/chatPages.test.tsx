@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import type { ReactNode } from 'react';
+import { cloneElement, type ReactNode } from 'react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { OngoingCall } from '../../calls/OngoingCall.ts';
+import { CallState } from '../../calls/records/CallState.ts';
+import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -167,4 +170,19 @@ it("offers no profile for the system's messages, and no emptying of another side
   await show(privately('system'));
   expect(menuEntries().map(({ title }) => title)).toEqual(['Search in this chat', 'Report']);
   expect(screen.queryByRole('button', { name: 'View profile' })).toBeNull();
+});
+
+it('leads back into a running call from where nobody can be called, and tells of other chats only in place of their list', async () => {
+  const { show, privately } = await chatPages();
+  const { current } = OngoingCall.instance;
+  ChatUnreadStore.of(AccountVisit.current.value).hasAny.next(true);
+  current.next(CallState.fromJson({ call_id: '7', status: 'answered' }));
+  onTestFinished(() => current.next(null));
+  const marks: boolean[] = [];
+  for (const place of ['ownPage', 'besideTheList', 'inPlaceOfTheList'] as const) {
+    await show(cloneElement(privately('system'), { place }));
+    marks.push(screen.getByRole('button', { name: 'Back' }).hasAttribute('aria-description'));
+  }
+  expect(marks).toEqual([false, false, true]);
+  expect(screen.queryByRole('button', { name: 'Back to your call' })).not.toBeNull();
 });

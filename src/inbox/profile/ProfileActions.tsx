@@ -4,6 +4,7 @@ import Chat from '~icons/material-symbols/chat-bubble-rounded';
 import Flag from '~icons/material-symbols/flag-outline-rounded';
 import Info from '~icons/material-symbols/info-outline-rounded';
 import LockOpen from '~icons/material-symbols/lock-open-outline-rounded';
+import { CallPage } from '../../calls/screen/CallPage.tsx';
 import { useIsOnACall } from '../../calls/useIsOnACall.ts';
 import { isGuest } from '../../messages/isGuest.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
@@ -33,15 +34,25 @@ interface ProfileActionsProps extends WaysToReach {
 
 export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: ProfileActionsProps) {
   const { blocked } = card;
+  const isOnACall = useIsOnACall();
+  const backToTheCall = () => {
+    close();
+    CallPage.returnToTheCall();
+  };
   return (
     <div className={styles.actions}>
       {!blocked && (
         <ReachButtons
           {...ways}
           name={card.displayName}
-          onCall={isGuest(card) ? undefined : ways.onCall}
+          onCall={isOnACall || isGuest(card) ? undefined : ways.onCall}
           close={close}
         />
+      )}
+      {isOnACall && (
+        <Button kind="outlined" wide icon={<Call />} onClick={backToTheCall}>
+          {t('call.goBack')}
+        </Button>
       )}
       {blocked || card.canBlock ? (
         <Button
@@ -63,7 +74,6 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
 
 function ReachButtons(props: WaysToReach & { name: string; close: () => void }) {
   const { name, onMessage, messageClosed, onCall, close } = props;
-  const isOnACall = useIsOnACall();
   const leaveFor = (action: (name: string) => void) => () => {
     close();
     action(name);
@@ -88,7 +98,7 @@ function ReachButtons(props: WaysToReach & { name: string; close: () => void }) 
       )}
       {onCall && (
         <Button kind="outlined" icon={<Call />} onClick={leaveFor(onCall)}>
-          {t(isOnACall ? 'call.goBack' : 'profile.call')}
+          {t('profile.call')}
         </Button>
       )}
     </div>

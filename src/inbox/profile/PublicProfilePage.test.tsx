@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
+import { OngoingCall } from '../../calls/OngoingCall.ts';
+import { CallState } from '../../calls/records/CallState.ts';
 import { PublicProfilePage } from './PublicProfilePage.tsx';
 
 afterEach(cleanup);
@@ -15,6 +17,11 @@ it('has its person written to and called by the name that the server gives', asy
   fireEvent.click(await screen.findByRole('button', { name: 'Message' }));
   fireEvent.click(screen.getByRole('button', { name: 'Call' }));
   expect([ways.onMessage, ways.onCall].map(({ mock }) => mock.lastCall)).toEqual([['Mei Tan'], ['Mei Tan']]);
+  const { current } = OngoingCall.instance;
+  act(() => current.next(CallState.fromJson({ call_id: '7', status: 'answered' })));
+  onTestFinished(() => current.next(null));
+  expect(screen.queryByRole('button', { name: 'Call' })).toBeNull();
+  expect(screen.queryByRole('button', { name: 'Back to your call' })).not.toBeNull();
 });
 
 it('offers no call to a guest, whom the server does not let anybody ring', async () => {
