@@ -1,4 +1,4 @@
-import axios from 'axios';
+import axios, { AxiosError } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -75,17 +75,19 @@ it("follows the server's words, and keeps a notice's time and all that was done 
   ]);
 });
 
-it.each([{ success: false }, { success: true }, { body: [notice('b'), { unique_id: 12 }] }])(
-  'keeps what it has, and knows that it was told nothing, when the server answers %j',
-  async (bad) => {
-    await fetched(notice('a'));
-    answer = () => bad;
-    await bloc.fetchAndStore();
-    expect([ids(), bloc.wereTold.value]).toEqual([['a'], false]);
-    await fetched();
-    expect([ids(), bloc.wereTold.value]).toEqual([[], true]);
-  },
-);
+it.each([
+  ['refused', { success: false }],
+  ['refused', { success: true }],
+  ['refused', { body: [notice('b'), { unique_id: 12 }] }],
+  ['noAnswer', new AxiosError('Network Error', AxiosError.ERR_NETWORK)],
+])('keeps what it has, and says that it was %s, when %j comes back', async (why, bad) => {
+  await fetched(notice('a'));
+  answer = () => bad;
+  await bloc.fetchAndStore();
+  expect([ids(), bloc.lastAnswer.value]).toEqual([['a'], why]);
+  await fetched();
+  expect([ids(), bloc.lastAnswer.value]).toEqual([[], 'told']);
+});
 
 it("keeps each account's notices and showings apart, and stores no answer for one that has gone", async () => {
   const first = visit.scopeId;

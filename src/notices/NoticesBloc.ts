@@ -11,7 +11,7 @@ import type { NoticeItemEntity } from './NoticeItemEntity.ts';
 import { NoticeShowRule, noticesDueNow } from './NoticeShowRule.ts';
 import { ShownInThisRun } from './ShownInThisRun.ts';
 import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
-import { NoticesRemoteDataSource } from './store/NoticesRemoteDataSource.ts';
+import { NoticesRemoteDataSource, type WhyNoNotices } from './store/NoticesRemoteDataSource.ts';
 
 /** An account's notices, for the dialog, the page and the news mark alike. Nothing here throws. */
 export class NoticesBloc {
@@ -26,8 +26,8 @@ export class NoticesBloc {
 
   /** Null until they have been read from the device. */
   readonly notices = new BehaviorSubject<readonly NoticeItemEntity[] | null>(null);
-  /** Whether the server has told them when it was last asked. Null until then. */
-  readonly wereTold = new BehaviorSubject<boolean | null>(null);
+  /** What came of asking the server for them last. Null while nobody knows. */
+  readonly lastAnswer = new BehaviorSubject<'told' | WhyNoNotices | null>(null);
   private readonly visit: AccountVisit;
   private readonly local: NoticesLocalDataSource;
   private readonly remote: NoticesRemoteDataSource;
@@ -59,10 +59,12 @@ export class NoticesBloc {
     if (this.visit.isOver) return;
     const fetch = ++this.fetches;
     this.stoppedSinceAsking.clear();
+    if (this.lastAnswer.value !== 'told') this.lastAnswer.next(null);
     const [fetched] = await Promise.all([this.remote.getNotices(), this.read()]);
     if (fetch !== this.fetches) return;
-    if (fetched) await this.change(() => this.local.syncNotices(this.notStopped(fetched)));
-    this.wereTold.next(fetched !== null);
+    if (typeof fetched === 'string') return this.lastAnswer.next(fetched);
+    await this.change(() => this.local.syncNotices(this.notStopped(fetched)));
+    this.lastAnswer.next('told');
   }
 
   markRead(id: string): Promise<void> {

@@ -82,6 +82,8 @@ export class ChannelInviteNotifications {
       return false;
     }
     const isNews = this.askedLast !== id && store.getStringValue(keys.owner) !== String(id);
+    // Another one would take the place of the first while that still vibrates.
+    if (!isNews && ChannelInviteNotifications.standingRightNow(store)) return true;
     this.askedLast = id;
     const isFelt = isNews && !isSwitchedOn([]);
     if (isNews && !isFelt) void quietly(chime);

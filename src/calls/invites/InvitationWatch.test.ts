@@ -147,8 +147,9 @@ it('vibrates once in place of the chime where sounds are off', async () => {
   asksOnto(server, 'amara', 'jonas', '12');
   await watching();
   expect(notice).toMatchObject({ channel: { sound: null, vibration: true }, silent: false });
+  // Another one in its place would end that.
   await watching();
-  expect(notice).toMatchObject({ silent: true });
+  expect(LocalNotifications.show).toHaveBeenCalledOnce();
   expect(CorvaneRinger.chime).not.toHaveBeenCalled();
 });
 

@@ -132,14 +132,18 @@ function useNoticeInTheAddress(bloc: NoticesBloc): void {
 }
 
 function NothingToShow({ bloc }: { bloc: NoticesBloc }) {
-  const wereTold = useValue(bloc.wereTold);
-  if (wereTold === null) return <LoadingView />;
-  if (!wereTold) {
+  const answer = useValue(bloc.lastAnswer);
+  if (answer === null) return <LoadingView />;
+  if (answer !== 'told') {
     return (
       <CenteredNote
-        icon={OfflineIcon}
+        icon={answer === 'refused' ? NoBellIcon : OfflineIcon}
         title="Your notices could not be loaded"
-        body="Check your connection and try again."
+        body={
+          answer === 'refused'
+            ? 'The server did not give them out. Try again later, or ask your manager.'
+            : 'Check your connection and try again.'
+        }
       >
         <Button onClick={() => void bloc.fetchAndStore()}>{t('action.tryAgain')}</Button>
       </CenteredNote>

@@ -1,6 +1,11 @@
+import { AxiosError } from 'axios';
+import { whatCameBack } from '../../network/ServerAnswer.ts';
 import type { UpdateClient } from '../../reporting/updates/UpdateClient.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { NoticeItemEntity } from '../NoticeItemEntity.ts';
+
+/** `refused`: the server was heard, but gave none. */
+export type WhyNoNotices = 'refused' | 'noAnswer';
 
 /** The notices of the branch in force, as the older update and notice service lists them. */
 export class NoticesRemoteDataSource {
@@ -12,13 +17,13 @@ export class NoticesRemoteDataSource {
     this.store = store;
   }
 
-  /** Null without a whole, readable list: half of one would delete the other half here. */
-  async getNotices(): Promise<NoticeItemEntity[] | null> {
+  /** A list that can't be read whole is none: half of one would delete the other half here. */
+  async getNotices(): Promise<NoticeItemEntity[] | WhyNoNotices> {
     try {
       const { data } = await this.client.getNotices(WhichBranchIsAsking.from(this.store), 'android');
-      return data?.map(NoticeItemEntity.fromJson) ?? null;
-    } catch {
-      return null;
+      return data?.map(NoticeItemEntity.fromJson) ?? 'refused';
+    } catch (error) {
+      return error instanceof AxiosError && whatCameBack(error).kind !== 'answered' ? 'noAnswer' : 'refused';
     }
   }
 }
