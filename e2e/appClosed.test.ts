@@ -102,7 +102,12 @@ it('announces each thing once, though push and watch both bring it, and makes up
   await host.unseen.letTheWatchRun();
   colleagueHangsUp(server, 'mei');
   writes(server, 'mei', { to: 'priya' }, 'Bring the long rope');
-  wakes(server, 'priya', { kind: 'sos', title: 'Amara needs help', body: 'On the ridge', channel_id: '11' });
+  const sos = wakes(server, 'priya', {
+    kind: 'sos',
+    title: 'Amara needs help',
+    body: 'On the ridge',
+    channel_id: '11',
+  });
   systemWrites(server, 'priya', 'Leave the valley', { emergency_alert: { id: 1, status: 'active' } });
   const invitation = asksOnto(server, 'amara', 'priya', '11');
   await eventually(() => shown('Join All stations?')).not.toEqual([]);
@@ -121,6 +126,10 @@ it('announces each thing once, though push and watch both bring it, and makes up
     .told('com.quenlo.corvane/ringer', 'chime')
     .filter(({ tone }) => tone === 'corvane_invite');
   expect([host.ringer.tone, chimes.length, said('Leave the valley').length]).toEqual([null, 1, 2]);
+  const stand = () => host.notifications.shown.map(({ title }) => title);
+  expect(stand()).toContain('Amara needs help');
+  sos.takenBack = true;
+  await eventually(stand).not.toContain('Amara needs help');
 });
 
 it('reads an alarm behind a hundred messages aloud once where notifications are off, and has its card at the next start', async () => {

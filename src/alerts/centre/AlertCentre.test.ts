@@ -52,6 +52,7 @@ async function start() {
 const aChannel = () => ({
   sosStarted: new Subject<readonly SosModel[]>(),
   sosEnded: new Subject<readonly SosModel[]>(),
+  closed: new Subject<void>(),
   callerLost: new Subject<SosModel>(),
   joinedRoom: new Subject<void>(),
   colleaguesSos: [] as SosModel[],
@@ -216,6 +217,13 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   expect(await now('sosEnded', 'Mei')).toBe('notification');
   expect([...shade.values()]).toMatchObject([{ title: 'Mei needs help', alertsOnlyOnce: true }]);
 
+  // They leave the channel, and would hear of no end.
+  channel.colleaguesSos = [];
+  channel.closed.next();
+  await outcome();
+  expect(shade.size).toBe(0);
+
+  await now('sosStarted', 'Mei');
   centre.raise(AppAlert.of({ kind: 'emergency', title: 'From a chat', wakeId: '9' }));
   await now('sosEnded');
   expect([...shade.values()]).toMatchObject([{ title: 'From a chat' }]);
@@ -268,6 +276,24 @@ it('shows nobody who comes back an SOS that is over, and of one that runs, since
   await centre.raise(AppAlert.of({ ...alarm, title: 'Leave the hall', wakeId: '70' }));
   vi.mocked(LocalNotifications.showing).mockReturnValueOnce(new Promise(() => {}));
   expect((await comesBack())[0]).toEqual([expect.stringContaining('Leave the hall')]);
+});
+
+it('goes on asking about an SOS that came while the app was in front, as long as its notification stands', async () => {
+  const { centre, server, shade } = await start();
+  const news = { kind: 'sos', title: 'Mei needs help', body: '' } as const;
+  const event = wakes(server, 'jonas', news);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await centre.raiseUnlessAnswered({ ...news, wake_id: event.id });
+  const asked = () => server.requestsTo('/wake/pending').length;
+  for (const times of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(30_000);
+    await vi.waitFor(() => expect(asked()).toBe(times));
+    await new Promise(setImmediate);
+  }
+  expect(shade.size).toBe(1);
+  event.takenBack = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.waitFor(() => expect(shade.size).toBe(0));
 });
 
 it('takes back the card of an SOS that has ended before somebody looked at it', async () => {

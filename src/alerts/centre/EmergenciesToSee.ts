@@ -5,13 +5,12 @@ import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
-import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+import { sosIsOver } from '../wake/sosIsOver.ts';
 import { callsOnScreen, cardKeyOf, showCardOf } from './alertCard.ts';
 
 const asksFor = 3_000;
@@ -42,14 +41,11 @@ export class EmergenciesToSee {
     visit.add(() => this.asking.stop());
   }
 
-  /** At once, or once somebody may look. */
+  /** At once, or once somebody may look. A notification of it may stand in either case. */
   tell(alert: AppAlert): void {
     const since = this.takeBackTheEarlierWordOf(alert) ?? new Date();
-    if (appLifecycle.value === 'resumed') {
-      showCardOf(alert);
-      return;
-    }
-    this.waiting.push({ alert, since });
+    if (appLifecycle.value === 'resumed') showCardOf(alert);
+    else this.waiting.push({ alert, since });
     if (!this.visit.isOver) this.asking.start();
   }
 
@@ -63,12 +59,15 @@ export class EmergenciesToSee {
     const isNews = ({ since }: { since: Date }) => ago(since) < isNewsFor;
     this.show(isNews);
     const over = new Set<string>();
-    const ask = async (wakeId: string) => (await isOver(wakeId)) && over.add(wakeId);
+    const ask = async (wakeId: string) => (await sosIsOver(wakeId, prefs())) && over.add(wakeId);
+    let mayStand = true;
     // A phone may be long in saying what it shows.
     await quietly(
       () =>
         Promise.all([
-          SystemNotices.instance.shownEmergency().then((shown) => ask(shown?.alert ?? '')),
+          SystemNotices.instance.shownEmergency().then(async (shown) => {
+            mayStand = shown !== null && !(await ask(shown.alert));
+          }),
           ...this.calls.map(({ wakeId }) => ask(wakeId)),
           ...callsOnScreen().map(ask),
         ]),
@@ -79,7 +78,7 @@ export class EmergenciesToSee {
     for (const wakeId of over) AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     if (over.size > 0) void SystemNotices.instance.clearEmergency((id) => over.has(id), this.calls.at(-1));
     this.show(() => true);
-    if (this.waiting.length === 0) this.asking.stop();
+    if (this.waiting.length === 0 && callsOnScreen().length === 0 && !mayStand) this.asking.stop();
   }
 
   /**
@@ -108,12 +107,6 @@ export class EmergenciesToSee {
     this.waiting = this.waiting.filter((one) => !due.includes(one));
     for (const { alert, since } of due) showCardOf(alert, since);
   }
-}
-
-/** Of a call for help on their own channel, the channel tells. */
-async function isOver(wakeId: string): Promise<boolean> {
-  const id = parseInteger(wakeId) ?? 0;
-  return id > 0 && (await new WakeServiceClient(prefs()).stillHolds(id, 'sos')) === false;
 }
 
 const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>

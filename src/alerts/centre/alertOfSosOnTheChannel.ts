@@ -19,12 +19,13 @@ const toldOfAllWithin = 5_500;
 
 /**
  * Raises each colleague's SOS on the person's channel once, and takes back what was said when it ends. The notification
- * that all share names everybody who still needs help. It may have been left by an earlier run.
+ * that all share names everybody who still needs help. It may have been left by an earlier run. Whoever leaves the
+ * channel hears of no end any more.
  */
 export function alertOfSosOnTheChannel(
   channel: Pick<
     SocketRepository,
-    'sosStarted' | 'sosEnded' | 'callerLost' | 'joinedRoom' | 'colleaguesSos' | 'participants'
+    'sosStarted' | 'sosEnded' | 'closed' | 'callerLost' | 'joinedRoom' | 'colleaguesSos' | 'participants'
   >,
   centre: AlertCentre,
 ): Subscription {
@@ -32,7 +33,7 @@ export function alertOfSosOnTheChannel(
   const runs = (wakeId: string) => running.some((one) => one.wakeId === wakeId);
   const settleTheNotification = () =>
     SystemNotices.instance.clearEmergency((wakeId) => wakeId.startsWith(wakeIdStart), running.at(-1));
-  const following = merge(channel.sosStarted, channel.sosEnded).subscribe(() => {
+  const following = merge(channel.sosStarted, channel.sosEnded, channel.closed).subscribe(() => {
     const before = running;
     const calls = channel.colleaguesSos;
     const sharedTitle = needsHelp(namesOfCallers(calls));

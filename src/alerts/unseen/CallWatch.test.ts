@@ -16,6 +16,7 @@ const newErrands = () => ({
   sayAway: vi.fn(() => new Promise(() => {})),
   hearWhatTheyMay: vi.fn(() => new Promise(() => {})),
   announceWhatWasMissed: vi.fn(() => new Promise(() => {})),
+  withdrawAnSosThatIsOver: vi.fn(() => new Promise(() => {})),
 });
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
@@ -62,7 +63,7 @@ it('says "away" every five minutes, and at once when the app has left again', as
 it('only picks up speech while nobody is signed in', async () => {
   await prefs().removeSecureKey('api_token');
   await watch.pass();
-  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0, 0]);
+  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0, 0, 0]);
 });
 
 it.each([

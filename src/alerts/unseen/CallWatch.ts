@@ -24,6 +24,7 @@ export interface WatchErrands {
   sayAway(): Promise<unknown>;
   hearWhatTheyMay(): Promise<unknown>;
   announceWhatWasMissed(): Promise<unknown>;
+  withdrawAnSosThatIsOver(): Promise<unknown>;
 }
 
 /** Keeps the phone reachable while the app is not on screen. It shares nothing with the app but what is stored. */
@@ -72,6 +73,7 @@ export class CallWatch {
       void quietly(() => this.errands.hearWhatTheyMay());
     }
     this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
+    void quietly(() => this.errands.withdrawAnSosThatIsOver());
     await this.lookForACall();
   }
 

@@ -8,6 +8,7 @@ import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { sayWhatWasLeftBehind } from '../missed/sayWhatWasLeftBehind.ts';
+import { withdrawAnSosThatIsOver } from '../wake/sosIsOver.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { CallWatch } from './CallWatch.ts';
 
@@ -26,6 +27,7 @@ export async function callWatchOnStart(store: SharedPrefsStorageService): Promis
     sayAway: () => PresenceHeartbeat.sayAway(store),
     hearWhatTheyMay: () => hearWhatTheyMay(store),
     announceWhatWasMissed: () => announceWhatWasMissed(new WakeServiceClient(store)),
+    withdrawAnSosThatIsOver: () => withdrawAnSosThatIsOver(store),
   });
   for (;;) {
     await pause(watch.wait);

@@ -53,6 +53,26 @@ it.each([
   expect(titles()).toEqual([]);
 });
 
+it.each(['call', 'invite', 'message'])(
+  'withdraws an SOS that is over when a %s comes later, and only then',
+  async (kind) => {
+    events = [{ wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge' }];
+    await woken('11', 'sos');
+    await woken('12', kind);
+    expect(titles()).toContain('Amara needs help');
+    events = [];
+    await woken('13', kind);
+    expect(titles()).not.toContain('Amara needs help');
+  },
+);
+
+it("asks no server about the SOS of another account's", async () => {
+  await saveTwoAccounts();
+  await woken('11', 'sos');
+  await woken('12', 'message');
+  expect(titles()).toContain('Somebody needs help');
+});
+
 it.each(['call', 'invite'])(
   'does not pass over an SOS whose push is overtaken by that of a later %s',
   async (kind) => {

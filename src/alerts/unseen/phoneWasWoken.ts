@@ -13,6 +13,7 @@ import { anSosWaitsFor } from '../wake/anSosWaitsFor.ts';
 import { isOfThisAccount } from '../wake/isOfThisAccount.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { withdrawAnSosThatIsOver } from '../wake/sosIsOver.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { ringUnlessItRings } from './ringUnlessItRings.ts';
 
@@ -25,6 +26,8 @@ export async function phoneWasWoken(data: Record<string, unknown>, store: Store)
   trace(`woken about #${push.wakeId}, a ${push.kind}`);
   if (!PhoneWakeMessage.stillWorthShowing(push)) return trace(`#${push.wakeId} had already run out`);
   await answer(push, store).catch((error) => trace(`could not answer #${push.wakeId}: ${error}`));
+  // Also the one that this push told of: a phone that sleeps hears late.
+  await quietly(() => withdrawAnSosThatIsOver(store));
 }
 
 async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
@@ -107,12 +110,11 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
-  if (await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push))) {
-    trace(`showed #${id} in our own words`);
-    // It may be over: a phone that sleeps hears late. Another account's server knows its own.
-    const isOver = kind === 'sos' && isOwn && (await client.stillHolds(id, kind)) === false;
-    if (isOver) await SystemNotices.instance.clearEmergency((shown) => shown === String(id));
-    return;
+  const alert = PhoneWakeMessage.asPlainAlert(push);
+  // Whether an SOS is over, this account's server doesn't know by the number of another's.
+  const isAskedAbout = isOwn || kind !== 'sos';
+  if (await SystemNotices.instance.show(isAskedAbout ? alert : { ...alert, wakeId: '' })) {
+    return trace(`showed #${id} in our own words`);
   }
   trace(`could not show #${id}`);
   if (isOwn) await answered.giveBack(id);
