@@ -165,6 +165,24 @@ it('starts the service at the next join where it failed, and obeys a "Leave" pre
   await eventually(() => host.audio.mode).toBe('normal');
 });
 
+it('hears the headset again after the phone has ended the service, once one connects or the app is looked at', async () => {
+  const { page, host } = await here.newPhone();
+  const { audio, headset, talkService } = host;
+  await comeOnTheChannel(page, here.server, 'amara');
+  await eventually(() => talkService.isRunning).toBe(true);
+  await turn(page, 'hidden');
+  talkService.isRunning = false;
+  await audio.connect();
+  await eventually(() => talkService.isRunning).toBe(true);
+  await headset.tap();
+  await eventually(speaker).toBe('Amara Okafor');
+  await headset.tap();
+  await eventually(speaker).toBe(null);
+  talkService.isRunning = false;
+  await turn(page, 'visible');
+  await eventually(() => talkService.isRunning).toBe(true);
+});
+
 it('tells a newcomer where the phone is, and lets go of the phone at a sign-out', async () => {
   const quay = { latitude: 60.39, longitude: 5.32 };
   const { page, host } = await here.newPhone({ geolocation: quay });

@@ -64,6 +64,25 @@ it('starts the service once, and tells it only what is new', async () => {
   expect(told).toEqual(['start Harbour: Back', 'stop']);
 });
 
+it('starts a service again that the phone has ended, as often as it takes, but for somebody who wants to leave', async () => {
+  await controller.makeSureItRuns();
+  await controller.startSession('Harbour', 'Quiet');
+  await controller.makeSureItRuns();
+  expect(told.splice(0)).toEqual(['start Harbour: Quiet']);
+  state.running = false;
+  // From the background, a phone may not let it start.
+  vi.mocked(service.startSession).mockResolvedValueOnce(false);
+  await controller.makeSureItRuns();
+  state.leaveRequested = true;
+  await controller.makeSureItRuns();
+  expect(told).toEqual([]);
+  state.leaveRequested = false;
+  await controller.makeSureItRuns();
+  await controller.stopSession();
+  await controller.makeSureItRuns();
+  expect(told).toEqual(['start Harbour: Quiet', 'stop']);
+});
+
 it('tells the service what happened while it was starting', async () => {
   vi.mocked(service.startSession).mockImplementation(async () => {
     controller.updateStatus('Mei is talking.');

@@ -32,7 +32,7 @@ export class PttSessionServiceController {
   private isStarted = false;
   private channelName: string | null = null;
   private status = '';
-  /** What the service shows, as JSON. */
+  /** What the service shows, as JSON. Empty while no session is wanted. */
   private shown = '';
   /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
   private wish = 0;
@@ -77,6 +77,15 @@ export class PttSessionServiceController {
     return hasStarted;
   }
 
+  /** A phone that saves power may end the service and leave the page as it is. Then no press would reach the app. */
+  async makeSureItRuns(): Promise<void> {
+    if (!this.shown) return;
+    const { wish } = this;
+    const state = await service.getSessionState();
+    const hasEnded = typeof state === 'object' && !state.running && !state.leaveRequested;
+    if (hasEnded && wish === this.wish) await this.startSession(null, this.status);
+  }
+
   updateStatus(status: string, channelName?: string): void {
     this.status = status;
     this.channelName = channelName ?? this.channelName;
@@ -94,6 +103,7 @@ export class PttSessionServiceController {
     this.isStarted = false;
     this.channelName = null;
     this.status = '';
+    this.shown = '';
     await service.stopSession();
   }
 
