@@ -27,10 +27,14 @@ export function notSpoken(reason: string, deliveryMode: Cli009DeliveryMode, gap 
 /** The person's own wish, or the app's answer to a press: no setting and no quiet hour holds it back. */
 const isAlwaysSaid = ({ kind }: SpeechItem) => kind === 'cue' || kind === 'byHand';
 
+/** It may be back at any moment. After that, whoever hears messages without it means to. */
+const mayBeBackWithin = 60_000;
+
 interface Surroundings {
   now(): Date;
   knowsDeleted(messageId: number): boolean;
   readDoNotDisturb(): Promise<DoNotDisturbView>;
+  headsetAwaySince(): number | null;
 }
 
 /** What may be read aloud, by the settings, the organisation's policy, the account and Do Not Disturb. */
@@ -87,7 +91,14 @@ export class SpeechRules {
     if (item.level === 'emergency') return 'go';
     const refusal = this.whyAutomaticSpeechIsRefused(item.system);
     if (refusal) return refusal === 'temporarily_muted' ? 'wait' : 'drop';
-    return this.isChosen(item) ? 'go' : 'drop';
+    if (!this.isChosen(item)) return 'drop';
+    return this.isOnlyForTheHeadset(item) ? 'wait' : 'go';
+  }
+
+  /** What is private and came before the headset went, or right after, is not said by the phone to everybody around. */
+  private isOnlyForTheHeadset({ scope, system, order }: SpeechItem): boolean {
+    const gone = this.around.headsetAwaySince();
+    return gone !== null && scope === 'private' && !system && order / 1000 < gone + mayBeBackWithin;
   }
 
   async justBeforeSaying(item: SpeechItem): Promise<SpeechVerdict> {

@@ -44,6 +44,7 @@ export interface TtsOptions {
   readonly setVoicesVolume?: (volume: number) => Promise<void>;
   readonly knowsDeleted?: (messageId: number) => boolean;
   readonly readDoNotDisturb?: () => Promise<DoNotDisturbView>;
+  readonly headsetAwaySince?: () => number | null;
 }
 
 /**
@@ -71,6 +72,7 @@ export class TtsService {
       now = () => new Date(),
       knowsDeleted = () => false,
       readDoNotDisturb = DoNotDisturb.read,
+      headsetAwaySince = () => null,
     } = options;
     this.store = store;
     const output = options.output ?? new SpeechOutput(store, { now: () => now().getTime() });
@@ -82,7 +84,12 @@ export class TtsService {
       switched: (isOn) => (isOn ? output.init() : this.queue.dropAutomatic()),
       lookAgain: () => this.queue.lookAgain(),
     });
-    this.rules = new SpeechRules(store, this.settings, { now, knowsDeleted, readDoNotDisturb });
+    this.rules = new SpeechRules(store, this.settings, {
+      now,
+      knowsDeleted,
+      readDoNotDisturb,
+      headsetAwaySince,
+    });
     this.queue = new SpeechQueue(
       store,
       options.air ?? OnTheAir.instance,
@@ -189,7 +196,13 @@ export class TtsService {
     const decision = this.rules.buildDecision(request);
     if (!decision.shouldSpeak) return decision;
     const { repeats, gap, deliveryMode } = decision;
-    const item = this.own({ ...notificationItem(request.text, details, this.arrival()), repeats, gap });
+    const scope = request.source === 'privateChat' ? 'private' : '';
+    const item = this.own({
+      ...notificationItem(request.text, details, this.arrival()),
+      repeats,
+      gap,
+      scope,
+    });
     if (this.isSaidOrQueued(item)) return notSpoken('already_read', deliveryMode);
     await this.sayOnce(item);
     return decision;

@@ -21,6 +21,7 @@ export const speech: SubjectStart = {
         new TtsService(store, {
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
           setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
+          headsetAwaySince: () => AudioRouteController.instance.headsetAwaySince.value,
           knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsDeleted(id),
         }),
     );
@@ -39,6 +40,7 @@ export const speech: SubjectStart = {
   atStart: {
     speech({ running }) {
       running.add(tts().becomeTheApp());
+      running.add(AudioRouteController.instance.headsetAwaySince.subscribe(() => tts().lookAgain()));
     },
   },
 

@@ -97,7 +97,7 @@ describe('with a Bluetooth headset, a channel', () => {
 
   it('tells that the headset has gone until the sound goes there again, and not that another came or that it has another number', async () => {
     const isAway: [boolean, string][] = [];
-    sound.headsetIsAway.subscribe((is) => isAway.push([is, sound.route]));
+    sound.headsetAwaySince.subscribe((gone) => isAway.push([gone !== null, sound.route]));
     await sound.resetToChannelDefault();
     phone.connected = [{ ...rider, id: '22' }, earphones];
     await pass(4);
@@ -133,7 +133,7 @@ describe('with a Bluetooth headset, a channel', () => {
     await pass(4);
     list.mockResolvedValueOnce(null);
     await pass(8);
-    expect([phone.at, sound.headsetIsAway.value]).toEqual(['earpiece', false]);
+    expect([phone.at, sound.headsetAwaySince.value]).toEqual(['earpiece', null]);
   });
 
   it('leaves the headset alone when the person wants that', async () => {

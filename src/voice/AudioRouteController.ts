@@ -49,8 +49,8 @@ export class AudioRouteController {
 
   /** Something of this is different now. */
   readonly changes = new Subject<void>();
-  /** From when one that was connected to the phone is gone, until the sound can go there again. */
-  readonly headsetIsAway = new BehaviorSubject(false);
+  /** When one that was connected to the phone went; null from when the sound can go there again. */
+  readonly headsetAwaySince = new BehaviorSubject<number | null>(null);
   /** The sound goes to a headset or a speaker as soon as one is there. */
   readonly preferConnectedAccessory = new BehaviorSubject(true);
   /** Called with true before the phone's sound breaks off for a moment, and with false once it is back. */

@@ -226,13 +226,14 @@ export class PhoneRouting {
     this.applied.devicesAre(signatureOf(accessories));
     if (gone.length === 0) return;
     this.missing = gone;
-    this.sound.headsetIsAway.next(true);
+    this.sound.headsetAwaySince.next(Date.now());
   }
 
   private noteWhetherItIsBack(): void {
-    const { headsetIsAway } = this.sound;
+    const { headsetAwaySince } = this.sound;
     const areThere = this.connected.map(headsetIdOf);
-    if (headsetIsAway.value && this.missing.every((one) => areThere.includes(one))) headsetIsAway.next(false);
+    const isBack = this.missing.every((one) => areThere.includes(one));
+    if (headsetAwaySince.value !== null && isBack) headsetAwaySince.next(null);
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */

@@ -70,7 +70,7 @@ export class SocketBloc {
       session.voiceWay.pipe(pairwise()).subscribe(([before, now]) => this.wayChanged(before, now)),
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
-      AudioRouteController.instance.headsetIsAway.subscribe((isAway) => isAway && this.presses.headsetGone()),
+      AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
       session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
       session.sosStarted.subscribe((calls) => {
         AudioPlayerHelper.playAlert();

@@ -272,8 +272,8 @@ describe('the sound of a press', () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     const { presses, spoken } = await onTheChannel();
-    const { headsetIsAway } = AudioRouteController.instance;
-    onTestFinished(() => headsetIsAway.next(false));
+    const { headsetAwaySince } = AudioRouteController.instance;
+    onTestFinished(() => headsetAwaySince.next(null));
     speakCuesWith(async (text) => {
       spoken.push(text);
       await new Promise((said) => setTimeout(said, 1_200));
@@ -281,11 +281,11 @@ describe('the sound of a press', () => {
     });
     presses.toggle('service');
     presses.floorChanged(mine('granted'));
-    headsetIsAway.next(true);
+    headsetAwaySince.next(Date.now());
     presses.headsetGone();
     await vi.advanceTimersByTimeAsync(60_000);
     expect([spoken, presses.hasJustEndedByItself]).toEqual([[], true]);
-    headsetIsAway.next(false);
+    headsetAwaySince.next(null);
     await vi.advanceTimersByTimeAsync(4_100);
     expect([spoken, presses.hasJustEndedByItself]).toEqual([[hasEnded], true]);
     await vi.advanceTimersByTimeAsync(200);

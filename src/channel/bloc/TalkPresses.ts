@@ -188,8 +188,9 @@ export class TalkPresses {
   /** Gives true as soon as they know. */
   private tell(on: PressedOn, why: TextKey): Observable<boolean> {
     if (on === 'screen') return timer(isReadWithin).pipe(map(() => true));
-    const isAway = on === 'headset' ? AudioRouteController.instance.headsetIsAway : of(false);
-    return isAway.pipe(switchMap((is) => (is ? NEVER : this.say(why))));
+    const awaySince: Observable<number | null> =
+      on === 'headset' ? AudioRouteController.instance.headsetAwaySince : of(null);
+    return awaySince.pipe(switchMap((gone) => (gone === null ? this.say(why) : NEVER)));
   }
 
   private async say(why: TextKey): Promise<boolean> {
