@@ -1,10 +1,14 @@
-import { BehaviorSubject } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
-import { type LostChannel, lostChannel } from '../channel/list/lostChannel.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { quietly } from '../network/quietly.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+
+/** The channel that somebody has left for a call. */
+export interface ChannelLeft {
+  readonly id: string;
+  readonly name: string;
+}
 
 /** What the talk screen tells of its channel, and does to it. */
 export interface TalkChannelHooks {
@@ -13,11 +17,15 @@ export interface TalkChannelHooks {
   channelId(): string;
   /** The one with this id, or else the one that the dial stands on. */
   joinTheChannel(id?: string): unknown;
-  leaveTheChannel(): unknown;
-  /** For somebody with the phone in their pocket. Over as soon as the phone keeps the app awake for it, or it can't be. */
-  comeBackTo(channel: LostChannel): Promise<unknown>;
-  /** For somebody who calls for help and is refused their channel. False where they stay, as no other one is open to them. */
-  goOnElsewhere(how?: { isForNow: boolean }): boolean;
+  /** For a call they leave it without giving it up. */
+  leaveTheChannel(how?: { forACall: boolean }): unknown;
+  /**
+   * For somebody who doesn't look. True as soon as the phone's talk service runs for it, false if nothing leads there now.
+   * Where it has left their list, another one is joined.
+   */
+  comeBackTo(left: ChannelLeft): Promise<boolean>;
+  /** They have asked for it. */
+  goBackTo(left: ChannelLeft): unknown;
 }
 
 const channelOffer = 'offer-channel-back';
@@ -38,8 +46,9 @@ export class OneVoicePath {
     t('oneVoice.whyNot.later'),
   ];
 
-  /** Null until there is a talk screen. */
+  /** Null until an account has come. */
   hooks: TalkChannelHooks | null = null;
+  private left: ChannelLeft | null = null;
 
   get isOnAChannel(): boolean {
     return this.hooks?.isOnAChannel() ?? false;
@@ -56,8 +65,8 @@ export class OneVoicePath {
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
     if (!hooks || !id) return;
     const name = hooks.channelName().trim() || id;
-    await hooks.leaveTheChannel();
-    lostChannel().next({ id, name, to: 'aCall' });
+    await hooks.leaveTheChannel({ forACall: true });
+    this.left = { id, name };
     AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
       icon: ChannelIcon,
       dedupeKey: 'left-channel-for-call',
@@ -70,18 +79,18 @@ export class OneVoicePath {
    * by itself, and the offer stands until it is there.
    */
   async theCallEnded(): Promise<void> {
-    const lost = lostChannel().value;
-    if (lost?.to !== 'aCall') return;
+    const { left } = this;
+    if (!left) return;
     this.forgetTheChannelLeft();
-    AppNotifications.instance.show(t('oneVoice.goBack', { channel: lost.name }), {
+    AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
       icon: ChannelIcon,
       dedupeKey: channelOffer,
       duration: 8000,
       waitsForThem: true,
       actionLabel: t('oneVoice.rejoin'),
-      onAction: () => offerChannelBack.next(lost.id),
+      onAction: () => this.hooks?.goBackTo(left),
     });
-    if (!somebodyLooks()) await quietly(async () => this.hooks?.comeBackTo(lost), thePhoneIsWaitedFor);
+    if (!somebodyLooks()) await quietly(async () => this.hooks?.comeBackTo(left), thePhoneIsWaitedFor);
   }
 
   /** They are on a channel again. */
@@ -92,9 +101,6 @@ export class OneVoicePath {
 
   /** The person hangs up to go on a channel, so the one that they left for the call is not offered back. */
   forgetTheChannelLeft(): void {
-    if (lostChannel().value?.to === 'aCall') lostChannel().next(null);
+    this.left = null;
   }
 }
-
-/** The id of the channel that somebody wants back after a call. The talk screen takes it. */
-export const offerChannelBack = new BehaviorSubject<string | null>(null);

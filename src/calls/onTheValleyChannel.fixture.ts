@@ -6,6 +6,6 @@ export const onTheValleyChannel: TalkChannelHooks = {
   channelName: () => 'Valley',
   joinTheChannel() {},
   leaveTheChannel() {},
-  async comeBackTo() {},
-  goOnElsewhere: () => false,
+  comeBackTo: async () => true,
+  goBackTo() {},
 };

@@ -21,7 +21,7 @@ async function inThePocket() {
   locked.next(true);
   onTestFinished(() => locked.next(false));
   const pocket = { isBack: () => {}, stopCall: vi.spyOn(callServiceChannel, 'stopCall') };
-  const comeBackTo = () => new Promise<void>((resolve) => (pocket.isBack = resolve));
+  const comeBackTo = () => new Promise<boolean>((resolve) => (pocket.isBack = () => resolve(true)));
   OneVoicePath.instance.hooks = { ...onTheValleyChannel, comeBackTo };
   here.call = wireCall('answered');
   here.open(false);

@@ -6,7 +6,7 @@ import { Doing } from './interruptions/Doing.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
 import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
-import { OneVoicePath, offerChannelBack } from './OneVoicePath.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 
 const onTheAir: readonly Doing[] = ['sos', 'voiceForHelp', 'speaking', 'ringing', 'inCall'];
@@ -37,7 +37,6 @@ export const calls: SubjectStart = {
     if (!wasInForce) return;
     if (why !== 'switched') await CallWatchService.stop();
     OneVoicePath.instance.forgetTheChannelLeft();
-    offerChannelBack.next(null);
     await OngoingCall.instance.flow?.step('end');
     await forgetInvitations(store);
   },

@@ -45,7 +45,7 @@ const holdSomethingOfTheAccount = [
   ChannelListBloc,
 ] as const;
 
-const leave = () => getIt.get(SocketBloc).leave();
+const leave = (how?: { isTheirWish: boolean }) => getIt.get(SocketBloc).leave(how);
 
 export const channel: SubjectStart = {
   register(store) {

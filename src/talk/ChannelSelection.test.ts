@@ -21,8 +21,7 @@ let microphone: PermissionStatus;
 let channels: ChannelBloc;
 let session: {
   state: BehaviorSubject<SocketState>;
-  connectSocket(): void;
-  joinChannel(...to: string[]): void;
+  goTo(room: string, name: string): void;
   leave(): void;
 };
 let selection: ChannelSelection;
@@ -44,9 +43,8 @@ beforeEach(async () => {
   channels = new ChannelBloc(new GetAllChannelsUseCase(repository), { changes: EMPTY });
   session = {
     state: new BehaviorSubject<SocketState>({ kind: 'SocketInitial' }),
-    connectSocket: vi.fn(() => session.state.next({ kind: 'SocketConnecting' })),
-    joinChannel: vi.fn(),
-    leave: vi.fn(() => session.state.next({ kind: 'LeaveState' })),
+    goTo: vi.fn(() => session.state.next({ kind: 'SocketConnecting', isTheirWish: true })),
+    leave: vi.fn(() => session.state.next({ kind: 'LeaveState', isTheirWish: true })),
   };
   const permissions = { status: async () => microphone, request: async () => microphone, openSettings };
   selection = new ChannelSelection({ store, channels, session, permissions, onJoined });
@@ -92,16 +90,12 @@ it('begins with the first channel that can be joined, and keeps the choice when 
 describe('joining', () => {
   beforeEach(open);
 
-  it('connects, then joins by the name and the channel that were chosen', async () => {
+  it('joins by the name and the channel that were chosen', async () => {
     selection.setName(' Ada L. ');
     await selection.join();
     expect(await selection.join()).toBe(null);
-    expect(session.connectSocket).toHaveBeenCalledOnce();
-    expect(store.getStringValue('active_channel_id')).toBe('c2');
-    expect(store.getStringValue('display_name')).toBe('Ada L.');
-
-    session.state.next({ kind: 'SocketConnected' });
-    expect(session.joinChannel).toHaveBeenCalledExactlyOnceWith('c2', 'Ada L.');
+    expect(session.goTo).toHaveBeenCalledExactlyOnceWith('c2', 'Ada L.');
+    expect(store.getStringValue('active_channel_name')).toBe('Harbour');
     await vi.advanceTimersByTimeAsync(11_000);
     session.state.next({ kind: 'SocketJoining', displayName: 'Ada L.' });
     await vi.advanceTimersByTimeAsync(11_000);
@@ -114,7 +108,6 @@ describe('joining', () => {
 
   it('waits for a server that is only slow to let them in', async () => {
     await selection.join();
-    session.state.next({ kind: 'SocketConnecting' });
     await vi.advanceTimersByTimeAsync(9_000);
     LastAnswers.of(null).cameAt = Date.now();
     await vi.advanceTimersByTimeAsync(14_000);
@@ -124,18 +117,16 @@ describe('joining', () => {
     LastAnswers.of(null).cameAt = Number.NEGATIVE_INFINITY;
   });
 
-  it('gives up after 12 s, and a connection that comes later joins nothing', async () => {
+  it('gives up after 12 s', async () => {
     await selection.join();
     await vi.advanceTimersByTimeAsync(12_000);
     expect(told()).toEqual(['Joining channel timed out. Please try again.']);
-    session.state.next({ kind: 'SocketConnected' });
-    expect(session.joinChannel).not.toHaveBeenCalled();
     expect(selection.state.value).toMatchObject({ isJoining: false, name: 'Ada' });
   });
 
   it.each<[string, SocketState[]]>([
     ['connection', []],
-    ['join', [{ kind: 'SocketConnected' }, { kind: 'SocketJoining', displayName: 'Ada' }]],
+    ['join', [{ kind: 'SocketJoining', displayName: 'Ada' }]],
   ])('leaves no %s behind that nobody will go on with', async (_what, comesTo) => {
     const joinAsFar = async () => {
       await selection.join();
@@ -151,7 +142,7 @@ describe('joining', () => {
   });
 
   it('says why it failed, and only to somebody who wanted to join', async () => {
-    session.state.next({ kind: 'LeaveState' });
+    session.state.next({ kind: 'LeaveState', isTheirWish: true });
     expect(told()).toEqual([]);
     await selection.join();
     session.state.next({ kind: 'SocketReconnecting' });
@@ -183,7 +174,7 @@ describe('joining', () => {
     change();
     expect(await selection.join()).toBe(missing);
     expect(told()).toEqual([words]);
-    expect(session.connectSocket).not.toHaveBeenCalled();
+    expect(session.goTo).not.toHaveBeenCalled();
     AppNotifications.instance.showing.value[0]?.action?.run();
     expect(openSettings).toHaveBeenCalledTimes(words.includes('settings') ? 1 : 0);
   });

@@ -20,13 +20,13 @@ export interface ChannelSelectionState {
 interface ChannelSelectionServices {
   store: SharedPrefsStorageService;
   channels: ChannelBloc;
-  session: Pick<SocketBloc, 'state' | 'connectSocket' | 'joinChannel' | 'leave'>;
+  session: Pick<SocketBloc, 'state' | 'goTo' | 'leave'>;
   permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
   onJoined: () => void;
 }
 
 const joinTakesAtMost = 12_000;
-const onTheWay: readonly SocketState['kind'][] = ['SocketConnecting', 'SocketConnected', 'SocketJoining'];
+const onTheWay: readonly SocketState['kind'][] = ['SocketConnecting', 'SocketJoining'];
 
 /** What an earlier visit to a channel may have left behind. */
 const leftovers: readonly PlainKey[] = ['room_name', 'socket_id', 'BackgroundService'];
@@ -38,8 +38,8 @@ export class ChannelSelection {
   private readonly services: ChannelSelectionServices;
   private readonly following: Subscription;
   private timeout: ReturnType<typeof setTimeout> | undefined;
-  /** What to join as soon as there is a connection. */
-  private pending: { room: string; name: string } | null = null;
+  /** The way that this page has begun. */
+  private hasSetOut = false;
 
   constructor(services: ChannelSelectionServices) {
     this.services = services;
@@ -95,11 +95,10 @@ export class ChannelSelection {
 
     this.waitForTheChannel();
     await store.setStringValue('display_name', name);
-    await store.removeKey('room_name');
-    await store.setStringValue('active_channel_id', room);
     await store.setStringValue('active_channel_name', channel.name);
-    this.pending = { room, name };
-    if (isWanted()) session.connectSocket();
+    if (!isWanted()) return null;
+    this.hasSetOut = true;
+    session.goTo(room, name);
     return null;
   }
 
@@ -112,9 +111,6 @@ export class ChannelSelection {
     switch (state.kind) {
       case 'SocketJoining':
         this.waitForTheChannel();
-        break;
-      case 'SocketConnected':
-        if (this.pending) this.services.session.joinChannel(this.pending.room, this.pending.name);
         break;
       case 'SocketJoinedRoom':
         this.stopWaiting();
@@ -147,9 +143,9 @@ export class ChannelSelection {
 
   private stopWaiting(): void {
     const { session } = this.services;
-    const isOnTheWay = this.pending !== null && onTheWay.includes(session.state.value.kind);
+    const isOnTheWay = this.hasSetOut && onTheWay.includes(session.state.value.kind);
     clearTimeout(this.timeout);
-    this.pending = null;
+    this.hasSetOut = false;
     this.change({ isJoining: false });
     // Nothing would go on with it, and the talk screen would wait for it for ever.
     if (isOnTheWay) session.leave();

@@ -1,7 +1,6 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
-import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { LastAnswers } from '../account/requests/LastAnswers.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
@@ -14,9 +13,8 @@ import { OngoingCall } from '../calls/OngoingCall.ts';
 import { type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import { SocketBloc, type SocketState } from '../channel/bloc/SocketBloc.ts';
-import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
-import { lostChannel } from '../channel/list/lostChannel.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
+import { refuse } from '../channel/session/Admission.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
@@ -24,7 +22,6 @@ import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { type AudioOutputOption, builtIn } from '../voice/AudioOutputOption.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 
@@ -61,6 +58,7 @@ class Session {
   readonly log: string[] = [];
   readonly ownSos = new BehaviorSubject(OwnSos.none);
   answersJoins = true;
+  private wish = 0;
   /** The phone's service does. */
   staysAwake = true;
 
@@ -68,26 +66,28 @@ class Session {
     this.channelLink.next(nextChannelLink(this.channelLink.value, state));
     this.state.next(state);
   }
-  connectSocket() {
-    this.log.push(`connect to ${store.getStringValue('active_channel_id')}`);
-    this.tell({ kind: 'SocketConnecting' });
-    this.tell({ kind: 'SocketConnected' });
+  /** Another wish ends it. */
+  goTo(room: string, name: string, { isTheirWish }: { isTheirWish: boolean }) {
+    const wish = ++this.wish;
+    const leavesAnother = this.channelLink.value !== 'notOnAChannel';
+    if (leavesAnother && isTheirWish && OwnSos.isOut(this.ownSos.value))
+      this.ownSos.next({ kind: 'stopped' });
+    void store.removeKey('room_name');
+    this.log.push(`go to ${room} as ${name}`);
+    this.tell({ kind: 'SocketConnecting', isTheirWish });
+    const arrive = () => {
+      if (wish !== this.wish || !this.answersJoins) return;
+      void store.setStringValue('room_name', room);
+      this.tell({ kind: 'SocketJoinedRoom', joined: true });
+    };
+    if (leavesAnother) setTimeout(arrive, 900);
+    else arrive();
   }
-  joinChannel(room: string, name: string) {
-    this.log.push(`join ${room} as ${name}`);
-    if (!this.answersJoins) return;
-    void store.setStringValue('room_name', room);
-    this.tell({ kind: 'SocketJoinedRoom', joined: true });
-  }
-  closeSocketForSwitch({ isTheirWish }: { isTheirWish: boolean }) {
-    if (isTheirWish && OwnSos.isOut(this.ownSos.value)) this.ownSos.next({ kind: 'stopped' });
-    this.log.push('close');
-    this.tell({ kind: 'SocketConnecting' });
-  }
-  leave() {
+  leave({ isTheirWish = true } = {}) {
+    this.wish += 1;
     this.log.push('leave');
     void store.removeKey('room_name');
-    this.tell({ kind: 'LeaveState' });
+    this.tell({ kind: 'LeaveState', isTheirWish });
   }
   lookForTheChannel() {
     this.log.push(`look for ${store.getStringValue('active_channel_id')}`);
@@ -102,7 +102,6 @@ class Session {
 let session: Session;
 let turn: Subject<Turn>;
 let turnNow: Turn;
-let outputs: AudioOutputOption[];
 
 const told = () => AppNotifications.instance.showing.value.map(({ message }) => message);
 const shown = () => `${tuning.state.value.selected}, ${tuning.state.value.link}`;
@@ -142,8 +141,6 @@ beforeEach(async () => {
     turnNow = now;
   });
   turn.next('now');
-  outputs = [builtIn('earpiece'), { ...builtIn('bluetooth'), deviceId: '21' }];
-  lostChannel().next(null);
   newTuning = () =>
     new ChannelTuning({
       store,
@@ -153,7 +150,6 @@ beforeEach(async () => {
       questions,
       permissions,
       turns: { turnOf: () => turnNow, turnsOf: () => turn },
-      sound: { availableOutputs: async () => outputs },
     });
   getIt.lazySingleton(SocketBloc, () => session as never);
   tuning = newTuning();
@@ -179,7 +175,7 @@ it('joins the channel on the dial and leaves it again', async () => {
   list.next(loaded(yard, harbour, gate));
   expect(shown()).toBe('Harbour, notOnAChannel');
   await tuning.connect();
-  expect(session.log).toEqual(['connect to c2', 'join c2 as Ada']);
+  expect(session.log).toEqual(['go to c2 as Ada']);
   expect(shown()).toBe('Harbour, onTheChannel');
   await settle(20_000);
   expect(told()).toEqual([]);
@@ -202,19 +198,11 @@ it('asks again what somebody may do who comes back after weeks, before it refuse
   expect(asked).toHaveBeenCalledTimes(1);
 });
 
-it('joins the channel that the dial shows, and the next account finds its own there', async () => {
+it('joins the channel that the dial shows, whichever is stored', async () => {
   list.next(loaded(harbour, gate));
   await store.setStringValue('active_channel_id', 'c3');
   await tuning.connect();
-  expect(session.log).toEqual(['connect to c2', 'join c2 as Ada']);
-  tuning.disconnect();
-
-  list.next(notReadYet);
-  await store.setStringValue('active_channel_id', 'c3');
-  await store.setStringValue('active_channel_name', 'Quay');
-  CustomerAccountScope.restored.next(new Set(['active_channel_id']));
-  list.next(loaded(harbour, gate));
-  expect(shown()).toBe('Gate, notOnAChannel');
+  expect(session.log).toEqual(['go to c2 as Ada']);
 });
 
 describe('what keeps somebody from joining', () => {
@@ -311,7 +299,7 @@ it('moves to another channel, if the person wants to leave theirs', async () => 
   expect(await tuning.pick('Harbour')).toBe(true);
   expect(await tuning.pick('Gate')).toBe(true);
   await settle(900);
-  expect(session.log.filter((line) => line !== 'close')).toEqual(['connect to c3', 'join c3 as Ada']);
+  expect(session.log.at(-1)).toBe('go to c3 as Ada');
   expect([shown(), asked]).toEqual(['Gate, onTheChannel', ['leave Harbour', 'leave Harbour']]);
 });
 
@@ -324,28 +312,20 @@ it('joins the other channel also when theirs has gone while they were asked', as
   expect([asked, shown()]).toEqual([['leave Harbour'], 'Gate, onTheChannel']);
 });
 
-it.each<[string, () => void]>([
-  ['the screen closes', () => tuning.close()],
-  ["the person leaves by the phone's notice", () => session.leave()],
-])('ends on no channel when, between two channels, %s', async (_what, interrupt) => {
+it('ends on no channel when, between two channels, the person leaves by the phone’s notice', async () => {
   await joinHarbour();
   await tuning.pick('Gate');
-  interrupt();
+  await settle();
+  session.leave();
   await settle(900);
-  expect([session.log, session.channelLink.value]).toEqual([['close', 'leave'], 'notOnAChannel']);
+  expect(shown()).toBe('Gate, notOnAChannel');
 });
 
-it('tunes nothing by a question that has outlived its screen', async () => {
+it('tunes nothing by a question that has outlived its account', async () => {
   list.next(loaded(harbour, gate));
   const switching = tuning.switchTo(gate);
   tuning.close();
   expect([await switching, store.getStringValue('active_channel_id')]).toEqual([false, 'c2']);
-});
-
-it('joins although the disk takes nothing', async () => {
-  vi.spyOn(store, 'removeKey').mockRejectedValue(new Error('The disk is full.'));
-  await joinHarbour();
-  expect(shown()).toBe('Harbour, onTheChannel');
 });
 
 it('counts a channel that the phone has kept as one that can be left, before it is back', () => {
@@ -396,10 +376,7 @@ describe('when the list of channels changes', () => {
     expect(shown()).toBe('Harbour, onTheChannel');
     list.next(loaded(gate));
     await settle(900);
-    expect([shown(), session.log]).toEqual([
-      'Gate, onTheChannel',
-      ['close', 'connect to c3', 'join c3 as Ada'],
-    ]);
+    expect([shown(), session.log]).toEqual(['Gate, onTheChannel', ['go to c3 as Ada']]);
     expect(VoiceTrace.recent().at(-1)).toMatchObject({
       what: 'channel.moved_off_taken_channel',
       from: 'c2',
@@ -425,7 +402,7 @@ it('brings nobody onto a channel that is taken away on the way there, while the 
   await settle();
   list.next(loaded(gate));
   await settle(1000);
-  expect(session.log.slice(2)).toEqual(['close', 'connect to c3', 'join c3 as Ada']);
+  expect(session.log.slice(1)).toEqual(['go to c3 as Ada']);
   expect(shown()).toBe('Gate, connecting');
   list.next(loaded());
   expect([shown(), session.log.at(-1)]).toEqual([', notOnAChannel', 'leave']);
@@ -456,7 +433,14 @@ describe('whoever has lost their channel', () => {
     speakCuesWith(async (words) => spoken.push(words));
   });
   const weather = channel(1, 'Weather', 1, 0);
-  const movedOn = 'You were taken off Harbour. You join Gate instead.';
+  const movedOn = 'Harbour is closed to you now. You join Gate instead.';
+  const isRefused = (code = 'customer_channel_denied') => {
+    try {
+      refuse(code);
+    } catch (refusal) {
+      tuning.isRefused(refusal as never);
+    }
+  };
 
   it('hears on which they are now, and is brought back, once a minute at most and not out of a talk', async () => {
     list.next(loaded(weather, harbour, gate));
@@ -509,7 +493,7 @@ describe('whoever has lost their channel', () => {
     await settle();
     expect(shown()).toBe('Harbour, onTheChannel');
 
-    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
+    isRefused();
     list.next(loaded(harbour, gate));
     await settle(60_000);
     expect(shown()).toBe('Harbour, notOnAChannel');
@@ -521,7 +505,7 @@ describe('whoever has lost their channel', () => {
     expect(shown()).toBe('Harbour, onTheChannel');
 
     // It was their only one. Whoever is on none doesn't wait.
-    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
+    isRefused();
     list.next(loaded());
     list.next(loaded(harbour));
     await settle();
@@ -549,7 +533,7 @@ describe('whoever has lost their channel', () => {
     await joinHarbour();
     list.next(loaded(harbour, gate, summit));
     session.ownSos.next({ kind: 'live' });
-    expect(OneVoicePath.instance.hooks?.goOnElsewhere()).toBe(true);
+    isRefused();
     await settle(900);
     expect([shown(), session.ownSos.value.kind]).toEqual(['Summit, onTheChannel', 'live']);
     session.ownSos.next(OwnSos.none);
@@ -563,13 +547,14 @@ describe('whoever has lost their channel', () => {
     expect(shown()).toBe('Harbour, onTheChannel');
 
     // They were off it before they needed help.
-    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
+    isRefused();
     session.ownSos.next({ kind: 'sending' });
     await tuning.connect();
     await settle();
     expect(shown()).toBe('Summit, onTheChannel');
     list.next(loaded(summit));
-    expect(OneVoicePath.instance.hooks?.goOnElsewhere()).toBe(false);
+    isRefused();
+    expect(shown()).toBe('Summit, notOnAChannel');
   });
 
   it('is brought to each other channel once while they call for help, and back to the first where none takes them', async () => {
@@ -577,32 +562,35 @@ describe('whoever has lost their channel', () => {
       ...one,
       canSendSos: true,
     }));
-    const isRefused = async (isForNow: boolean) => {
-      const goesOn = OneVoicePath.instance.hooks?.goOnElsewhere({ isForNow });
+    const afterARefusal = async (isForNow: boolean) => {
+      const before = session.log.length;
+      if (isForNow) tuning.isKeptOut();
+      else isRefused();
       await settle(900);
-      return goesOn ? tuning.state.value.selected : 'stays';
+      return session.log.length > before ? tuning.state.value.selected : 'stays';
     };
     await joinHarbour();
     if (summit && lake) list.next(loaded(harbour, gate, summit, lake));
     session.ownSos.next({ kind: 'unconfirmed' });
     // It may take them again in a moment.
-    expect(await isRefused(true)).toBe('stays');
+    expect(await afterARefusal(true)).toBe('stays');
     await settle(10_000);
     const then = [];
-    for (let times = 0; times < 4; times++) then.push(await isRefused(true));
+    for (let times = 0; times < 4; times++) then.push(await afterARefusal(true));
     expect(then).toEqual(['Summit', 'Lake', 'Harbour', 'stays']);
     // One that takes no SOS is better than none.
-    expect([await isRefused(false), await isRefused(false)]).toEqual(['Gate', 'stays']);
+    expect(await afterARefusal(false)).toBe('Gate');
+    // One that may yet take them is better, too.
+    expect(await afterARefusal(false)).toBe('Summit');
     session.ownSos.next(OwnSos.none);
     await settle(1_000);
     session.ownSos.next({ kind: 'sending' });
-    expect(await isRefused(true)).toBe('Summit');
+    expect(await afterARefusal(true)).toBe('Lake');
   });
 
   it.each<[string, () => unknown, string, number]>([
     ['goes back by itself from the pocket', () => {}, 'Harbour, onTheChannel', 0],
     ['offers it to somebody who looks', () => appLifecycle.next('resumed'), 'Harbour, notOnAChannel', 1],
-    ['offers it where no headset is on', () => outputs.pop(), 'Harbour, notOnAChannel', 1],
     [
       'offers it where the phone does not stay awake',
       () => Object.assign(session, { staysAwake: false }),
@@ -648,7 +636,7 @@ it.each<[string, () => Promise<unknown>]>([
   [
     'hears from a server that is only slow to let them in',
     async () => {
-      session.connectSocket = () => session.tell({ kind: 'SocketConnecting' });
+      session.goTo = () => session.tell({ kind: 'SocketConnecting', isTheirWish: true });
       list.next(loaded(gate));
       await tuning.connect();
       setTimeout(() => Object.assign(LastAnswers.of(null), { cameAt: Date.now() }), 9_000);

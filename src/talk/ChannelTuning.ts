@@ -1,64 +1,61 @@
 import { type BehaviorSubject, merge, skip } from 'rxjs';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
-import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
-import { OneVoicePath, offerChannelBack, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
+import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
-import { lostChannel } from '../channel/list/lostChannel.ts';
-import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { sayTheWayInIsClosed } from './sayTheWayInIsClosed.ts';
+import { TheirChannel } from './tuning/TheirChannel.ts';
 import { TunedChannel, type TuningServices } from './tuning/TunedChannel.ts';
 import { TuningState } from './tuning/TuningState.ts';
-import { WayBack } from './tuning/WayBack.ts';
 import { WayToAChannel } from './tuning/WayToAChannel.ts';
-
-/** Channels that the person has asked for on other screens. */
-const wishes = [pendingChannelJoin, offerChannelBack];
 
 /**
  * The channel that the dial of the talk screen stands on. Here is what the person does about it: `WayToAChannel` leads
- * them there, and `WayBack` does what the app does by itself.
+ * them there, and `TheirChannel` keeps what they have chosen, and does what the app does by itself.
  */
 export class ChannelTuning {
   readonly state: BehaviorSubject<TuningState>;
 
   private readonly tuned: TunedChannel;
   private readonly way: WayToAChannel;
-  private readonly wayBack: WayBack;
+  private readonly theirs: TheirChannel;
 
   constructor(services: TuningServices) {
     this.tuned = new TunedChannel(services);
     this.state = this.tuned.state;
     this.way = new WayToAChannel(this.tuned);
-    this.wayBack = new WayBack(this.tuned, this.way);
+    this.theirs = new TheirChannel(this.tuned, this.way);
   }
 
+  /** Until the account's visit is over, whatever is on the screen. */
   open(): void {
-    const { way, tuned } = this;
+    const { way, theirs, tuned } = this;
     const { following } = tuned;
     const { list, session } = tuned.services;
     following.add(
       session.state.pipe(skip(1)).subscribe((state) => {
-        if (state.kind === 'LeaveState') lostChannel().next(null);
         way.hear(state);
+        theirs.hear(state);
       }),
     );
     following.add(session.channelLink.subscribe(() => way.showTheLink()));
-    following.add(CustomerAccountScope.restored.subscribe(() => tuned.takeTheStored()));
-    this.wayBack.follow();
-    for (const wish of wishes) following.add(merge(wish, list.state).subscribe(() => this.takeUp(wish)));
+    theirs.follow();
+    following.add(merge(pendingChannelJoin, list.state).subscribe(() => this.takeUpTheInvitation()));
     OneVoicePath.instance.hooks = this.hooksForCalls();
+    following.add(() => {
+      OneVoicePath.instance.hooks = null;
+    });
     void session.restoreJoinedSession();
   }
 
   close(): void {
     this.tuned.following.unsubscribe();
-    this.way.close();
   }
 
   /** Joins the channel with this id, or else the one that the dial stands on. */
@@ -66,17 +63,23 @@ export class ChannelTuning {
     if (!AppPermissions.of(this.tuned.services.store).channelJoin) return sayTheWayInIsClosed();
     if (this.state.value.link === 'connecting') return;
     const channel = (id && this.tuned.find({ id })) || this.tuned.entity;
-    const lost = lostChannel().value;
-    const isRefused = lost?.to === 'aRefusal' && channel && ChannelEntity.pttChannelId(channel) === lost.id;
-    const callsForHelp = OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
-    if (isRefused && callsForHelp && this.wayBack.goOnElsewhere({ from: lost })) return;
+    if (this.theirs.goOnElsewhere(channel)) return;
     if (channel) this.tuned.select(channel);
-    await this.setOut();
+    await this.theirs.setOut();
   }
 
   disconnect(): void {
-    this.way.end();
-    lostChannel().next(null);
+    this.way.end({ isTheirWish: true });
+  }
+
+  /** The service lets them onto their channel no more. */
+  isRefused(refusal: AccountRepositoryException): void {
+    this.theirs.isRefused(refusal);
+  }
+
+  /** The service doesn't let them on for now, and they call for help. */
+  isKeptOut(): void {
+    this.theirs.isKeptOut();
   }
 
   /** The dial came to rest on a channel. False when the person stays where they are. */
@@ -108,23 +111,12 @@ export class ChannelTuning {
     tuned.select(channel);
     if (!isChange) return true;
     AudioPlayerHelper.playChannelChg();
-    if (joins) void this.setOut();
-    else this.theyHaveChosen();
+    if (joins) void this.theirs.setOut();
+    else this.theirs.giveUp();
     return true;
   }
 
-  /** By the person's own choice. */
-  private setOut(): Promise<void> {
-    this.theyHaveChosen();
-    return this.way.setOut();
-  }
-
-  /** Whoever has left theirs for a call is still asked about that one, unless they are on a channel by then. */
-  private theyHaveChosen(): void {
-    if (lostChannel().value?.to !== 'aCall') lostChannel().next(null);
-  }
-
-  /** They ask the session, since a channel outlives this screen. One that is still being joined counts too. */
+  /** They ask the session, since the channel may have been joined on another page. One that is still being joined counts too. */
   private hooksForCalls(): TalkChannelHooks {
     const { session, store } = this.tuned.services;
     return {
@@ -132,25 +124,25 @@ export class ChannelTuning {
       channelName: () => this.tuned.name,
       channelId: () => this.state.value.selectedId || activeChannel(store),
       joinTheChannel: (id) => this.connect(id),
-      leaveTheChannel: () => this.disconnect(),
-      comeBackTo: (lost) => this.wayBack.comeBackTo(lost),
-      goOnElsewhere: (how) => this.wayBack.goOnElsewhere(how),
+      leaveTheChannel: (how) => (how?.forACall ? this.theirs.leaveForACall() : this.disconnect()),
+      comeBackTo: (left) => this.theirs.comeBackTo(left),
+      goBackTo: (left) => this.theirs.goBackTo(left),
     };
   }
 
-  private takeUp(wish: BehaviorSubject<string | null>): void {
-    const id = wish.value;
+  private takeUpTheInvitation(): void {
+    const id = pendingChannelJoin.value;
     const { channels, isLoading, link } = this.state.value;
     if (!id || isLoading || channels.length === 0) return;
-    wish.next(null);
+    pendingChannelJoin.next(null);
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     if (link !== 'notOnAChannel' && activeChannel(this.tuned.services.store) === id) {
-      // After a call the app may be on the way there by itself.
+      // The app may be on the way there by itself.
       if (link !== 'onTheChannel') return;
       return void this.tuned.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
     }
     this.tuned.select(channel);
-    void this.setOut();
+    void this.theirs.setOut();
   }
 }

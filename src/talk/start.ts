@@ -1,15 +1,12 @@
 import { Subscription } from 'rxjs';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { OneVoicePath } from '../calls/OneVoicePath.ts';
-import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
-import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
-import { isAboutTheChannel, whyTheyAreOffIt } from '../channel/list/whyTheyAreOffIt.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
-import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { getIt } from '../services.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
 import { sosHooks } from './sos/sosHooks.ts';
+import { tuningOf } from './tuning/tuningOf.ts';
 
 /** Goes on without the pages of the account: the end of a session ends an SOS too, and the person must hear of it. */
 let ownSos = Subscription.EMPTY;
@@ -23,19 +20,16 @@ export const talk: SubjectStart = {
       ownSos.unsubscribe();
       ownSos = followOwnSos();
     },
-    /** That is the service's own decision, which no SOS can change. It goes on in another channel, if there is one. */
-    refusedChannel({ store }) {
-      const session = getIt.get(SocketBloc);
+    refusedChannel() {
       const repository = getIt.get(SocketRepository);
-      repository.onSosKeptOut = () => OneVoicePath.instance.hooks?.goOnElsewhere({ isForNow: true });
-      repository.onRejoinRefused = (refusal) => {
-        const mayGoOn = OwnSos.isUnderWay(session.ownSos.value) && isAboutTheChannel(refusal);
-        if (mayGoOn && OneVoicePath.instance.hooks?.goOnElsewhere()) return;
-        const why = whyTheyAreOffIt(store, refusal);
-        leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why });
-      };
+      const tuning = () => tuningOf(AccountVisit.current.value);
+      repository.onSosKeptOut = () => tuning().isKeptOut();
+      repository.onRejoinRefused = (refusal) => tuning().isRefused(refusal);
     },
   },
 
-  accountCame: { ownSos: ({ scopeId }) => getIt.get(SocketRepository).sos.takeUp(scopeId) },
+  accountCame: {
+    ownSos: ({ scopeId }) => getIt.get(SocketRepository).sos.takeUp(scopeId),
+    tuning: (visit) => tuningOf(visit).open(),
+  },
 };

@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'react';
-import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
-import { turnOf, turnsOf } from '../calls/interruptions/turnOf.ts';
-import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -10,11 +8,11 @@ import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
-import { ChannelTuning } from './ChannelTuning.ts';
-import { channelQuestions } from './channelQuestions.tsx';
+import type { ChannelTuning } from './ChannelTuning.ts';
 import { ChannelReactions } from './reactions/ChannelReactions.ts';
 import { showChannelMessages } from './showChannelMessages.ts';
 import { TalkButtonModel } from './TalkButtonModel.ts';
+import { tuningOf } from './tuning/tuningOf.ts';
 
 /** What the parts of the talk screen draw from. Each follows only what it shows. */
 export interface TalkScreen {
@@ -27,7 +25,6 @@ export function useTalkScreen(): TalkScreen {
   const [screen] = useState(make);
   useEffect(() => {
     resetTheSoundUnlessInUse();
-    screen.tuning.open();
     screen.talkButton.open();
     screen.reactions.open();
     const messages = showChannelMessages(getIt.get(MessageBloc));
@@ -35,7 +32,6 @@ export function useTalkScreen(): TalkScreen {
       messages.unsubscribe();
       screen.reactions.close();
       screen.talkButton.close();
-      screen.tuning.close();
       resetTheSoundUnlessInUse();
     };
   }, [screen]);
@@ -51,15 +47,7 @@ function resetTheSoundUnlessInUse(): void {
 function make(): TalkScreen {
   const store = prefs();
   const session = getIt.get(SocketBloc);
-  const tuning = new ChannelTuning({
-    store,
-    list: getIt.get(ChannelListBloc),
-    session,
-    remote: getIt.get(CustomerAuthRemoteDataSource),
-    questions: channelQuestions,
-    turns: { turnOf, turnsOf },
-    sound: AudioRouteController.instance,
-  });
+  const tuning = tuningOf(AccountVisit.current.value);
   const participants = getIt.get(ParticipantsBloc);
   const { myLink } = getIt.get(SocketRepository);
   return {

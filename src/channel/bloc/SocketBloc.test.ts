@@ -54,10 +54,8 @@ async function person(stored: StoredInTest = {}) {
   const states: string[] = [];
   bloc.state.subscribe((state) => states.push('joined' in state ? `joined ${state.joined}` : state.kind));
   const join = async () => {
-    bloc.connectSocket();
-    await pass();
-    bloc.joinChannel('harbour', 'Kim');
-    await pass();
+    bloc.goTo('harbour', 'Kim');
+    await pass(2);
   };
   return { store, service, session, bloc, states, join, requestRtcAdmission };
 }
@@ -73,19 +71,10 @@ describe('joining', () => {
     const startSession = vi.spyOn(phone, 'startSession');
     const { bloc, states, join, store } = await person();
     await join();
-    expect(states).toEqual([
-      'SocketInitial',
-      'SocketConnecting',
-      'SocketConnected',
-      'SocketJoining',
-      'joined true',
-    ]);
+    expect(states).toEqual(['SocketInitial', 'SocketConnecting', 'SocketJoining', 'joined true']);
     expect(bloc.channelLink.value).toBe('onTheChannel');
     expect(store.getStringValue('room_name')).toBe('harbour');
     expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
-
-    bloc.joinChannel(' harbour ', 'Kim');
-    expect(states.slice(5)).toEqual(['joined true']);
   });
 
   it('renews a session that has ended, once, without a word', async () => {
@@ -97,19 +86,18 @@ describe('joining', () => {
 
     renew.mockResolvedValue('refused');
     requestRtcAdmission.mockImplementation(async () => refuse('customer_auth_invalid_token'));
-    bloc.connectSocket();
-    await pass();
+    await join();
     expect(bloc.state.value.kind).toBe('SocketError');
     expect(renew).toHaveBeenCalledTimes(2);
   });
 
   it.each([
-    ['no channel is chosen', { active_channel_id: '' }, 'Customer policy did not allow this channel.'],
-    ['nobody knows why', {}, 'Voice connection is unavailable. Please try again.'],
-  ])('says what went wrong when %s', async (_when, stored, message) => {
-    const { bloc, requestRtcAdmission } = await person(stored);
+    ['no channel is chosen', '', 'Customer policy did not allow this channel.'],
+    ['nobody knows why', 'harbour', 'Voice connection is unavailable. Please try again.'],
+  ])('says what went wrong when %s', async (_when, room, message) => {
+    const { bloc, requestRtcAdmission } = await person();
     requestRtcAdmission.mockRejectedValue(new TypeError('oops'));
-    bloc.connectSocket();
+    bloc.goTo(room, 'Kim');
     await pass();
     expect(bloc.state.value).toEqual({ kind: 'SocketError', message });
     expect(bloc.channelLink.value).toBe('notOnAChannel');
@@ -124,7 +112,7 @@ describe('joining', () => {
     };
     const connect = async (code: string, until = code) => {
       requestRtcAdmission.mockImplementation(async () => refuse(code));
-      bloc.connectSocket({ mustGetThere: () => true });
+      bloc.goTo('harbour', 'Kim', { mustGetThere: () => true });
       await pass(20);
       const meanwhile = bloc.channelLink.value;
       requestRtcAdmission.mockImplementation(async () => refuse(until));
@@ -153,7 +141,7 @@ describe('joining', () => {
     const { getMockImplementation } = requestRtcAdmission;
     const grant = getMockImplementation.call(requestRtcAdmission);
     requestRtcAdmission.mockImplementation(async () => refuse('service_unavailable'));
-    bloc.connectSocket({ mustGetThere: () => true });
+    bloc.goTo('harbour', 'Kim', { mustGetThere: () => true });
     await pass(20);
     if (grant) requestRtcAdmission.mockImplementation(grant);
     await pass(40);
@@ -165,7 +153,7 @@ describe('joining', () => {
 
   it('stops where the person has left meanwhile', async () => {
     const { bloc, service, session } = await person();
-    bloc.connectSocket();
+    bloc.goTo('harbour', 'Kim');
     bloc.leave();
     await pass();
     expect(bloc.state.value.kind).toBe('LeaveState');
@@ -237,7 +225,7 @@ it('says at once why a channel is refused that was never reached', async () => {
   const reasons: string[] = [];
   session.onRejoinRefused = (refusal) => {
     const why = whyTheyAreOffIt(store, refusal);
-    leaveChannelThatWasTakenAway(store, () => reasons.push(why) && bloc.leave(), { to: 'aRefusal', why });
+    leaveChannelThatWasTakenAway(store, () => reasons.push(why) && bloc.leave(), why);
   };
   service.answers['ptt-join-request'] = () => silence;
   await join();
@@ -250,10 +238,7 @@ it('says at once why a channel is refused that was never reached', async () => {
 it('leaves nothing behind when the organisation takes the channel away', async () => {
   const { bloc, session, service, store, join, requestRtcAdmission } = await person();
   session.onRejoinRefused = (refusal) =>
-    leaveChannelThatWasTakenAway(store, () => bloc.leave(), {
-      to: 'aRefusal',
-      why: whyTheyAreOffIt(store, refusal),
-    });
+    leaveChannelThatWasTakenAway(store, () => bloc.leave(), whyTheyAreOffIt(store, refusal));
   const stopSession = vi.spyOn(phone, 'stopSession');
   AppNotifications.instance.hostIsPresent();
   await join();

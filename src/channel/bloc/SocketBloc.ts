@@ -2,6 +2,7 @@ import { BehaviorSubject, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
@@ -25,16 +26,29 @@ import { type PressedOn, TalkPresses } from './TalkPresses.ts';
 /** One that takes longer to say that they want to leave is still heard, but keeps nobody off their channel meanwhile. */
 const waitsForThePhone = 5_000;
 
+/** The service must have noticed that the old connection is gone. */
+const switchTakes = 900;
+
 /** Where a press came from. */
 export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
 
 /** On the way to a channel, on it, and off it again. */
 export type SocketState =
-  | { kind: 'SocketInitial' | 'SocketConnecting' | 'SocketConnected' | 'SocketReconnecting' | 'LeaveState' }
+  | { kind: 'SocketInitial' | 'SocketReconnecting' }
+  /** They set out, or the app does with them. */
+  | { kind: 'SocketConnecting'; isTheirWish: boolean }
   | { kind: 'SocketJoining'; displayName: string }
   /** `joined` is false as long as a session that the phone has kept is being taken up. */
   | { kind: 'SocketJoinedRoom'; joined: boolean }
-  | { kind: 'SocketError'; message: string };
+  | { kind: 'SocketError'; message: string }
+  | { kind: 'LeaveState'; isTheirWish: boolean };
+
+interface HowToGo {
+  /** Whoever has not chosen the channel takes their call for help along. */
+  readonly isTheirWish?: boolean;
+  /** Then trouble that passes ends nothing. */
+  readonly mustGetThere?: () => boolean;
+}
 
 /**
  * The person's channel, for the whole app: screens, keys and the phone's own service say here what they want, and draw
@@ -52,8 +66,8 @@ export class SocketBloc {
   private readonly following = new Subscription();
   /** Goes up with everything that the person wants anew. What was under way before comes to nothing. */
   private wish = 0;
-  /** The service has confirmed the channel, and the connection has held since. */
-  private isConfirmed = false;
+  /** Goes up with each channel that they choose. */
+  private choices = 0;
   private restoring: Promise<void> | null = null;
   /** For a call for help, until it is clear whether they come onto a channel. */
   private bringing = false;
@@ -112,34 +126,43 @@ export class SocketBloc {
   }
 
   /**
-   * Before a join: connects with an admission for the channel that is stored as the chosen one. For somebody who must get
-   * there, trouble that passes ends nothing.
+   * From wherever they are. Each channel needs a connection of its own, made with an admission for it. `SocketJoinedRoom`
+   * tells when they are there.
    */
-  connectSocket({ mustGetThere }: { mustGetThere?: () => boolean } = {}): void {
+  goTo(room: string, displayName: string, { isTheirWish = true, mustGetThere }: HowToGo = {}): void {
     const wish = ++this.wish;
     const isWanted = () => wish === this.wish;
-    this.tell({ kind: 'SocketConnecting' });
-    this.admitAndConnect(isWanted)
-      .catch(async (error) => {
-        const isRenewed = isExpiredSession(error) && (await SessionRenewal.renew()) === 'renewed';
-        if (!isRenewed) throw error;
-        await this.admitAndConnect(isWanted);
-      })
-      .then(
-        () => isWanted() && this.tell({ kind: 'SocketConnected' }),
-        (error) => {
-          if (!isWanted()) return;
-          if (mustGetThere?.() && this.mayYetGetThere(error)) this.lookForTheChannel();
-          else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
-        },
-      );
+    const leavesAnother = this.channelLink.value !== 'notOnAChannel';
+    if (isTheirWish) this.choices += 1;
+    this.presses.startOver();
+    this.forget('room_name');
+    if (leavesAnother) this.session.closeSocketForSwitch({ isTheirWish });
+    this.forget('socket_id');
+    this.keep('active_channel_id', room);
+    this.keep('display_name', displayName);
+    this.tell({ kind: 'SocketConnecting', isTheirWish });
+
+    const arrive = async () => {
+      if (leavesAnother) await pause(switchTakes);
+      await this.admitAndConnect(room, isWanted);
+      if (!isWanted()) return;
+      // Another network has taken the connection away again.
+      if (this.session.socketId === null) return this.lookForTheChannel();
+      this.tell({ kind: 'SocketJoining', displayName });
+      void this.session.joinRoom(room, displayName);
+    };
+    arrive().catch((error) => {
+      if (!isWanted()) return;
+      if (mustGetThere?.() && this.mayYetGetThere(error, isTheirWish)) this.lookForTheChannel();
+      else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
+    });
   }
 
   /** The chosen one, as after a break: until the person is there, leaves, or is refused for good. */
   lookForTheChannel(): void {
     this.wish += 1;
     const room = this.stored('active_channel_id');
-    void this.store.setStringValue('room_name', room);
+    this.keep('room_name', room);
     void this.keepTheAppAwake();
     this.takeUp(room);
     this.tell({ kind: 'SocketReconnecting' });
@@ -149,30 +172,6 @@ export class SocketBloc {
   keepTheAppAwake(): Promise<boolean> {
     const status = NoticeWords.text('notice.onChannel.reconnecting');
     return PttSessionServiceController.instance.startSession(this.channelName, status);
-  }
-
-  /** `SocketJoinedRoom` tells when the person is on the channel. */
-  joinChannel(room: string, displayName: string): void {
-    if (room.trim() && room.trim() === activeChannel(this.store)) {
-      this.isOnTheChannel(this.isConfirmed);
-      return;
-    }
-    this.wish += 1;
-    this.presses.startOver();
-    this.tell({ kind: 'SocketJoining', displayName });
-    void this.store.setStringValue('display_name', displayName);
-    this.forget('room_name');
-    void this.session.joinRoom(room, displayName);
-  }
-
-  /** The next channel needs a connection of its own. Whoever has not chosen it takes their call for help along. */
-  closeSocketForSwitch(why = { isTheirWish: true }): void {
-    this.wish += 1;
-    this.isConfirmed = false;
-    this.presses.startOver();
-    this.forget('room_name');
-    this.session.closeSocketForSwitch(why);
-    this.tell({ kind: 'SocketConnecting' });
   }
 
   /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */
@@ -185,11 +184,11 @@ export class SocketBloc {
 
   private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
-    const { wish } = this;
+    const { wish, choices } = this;
     let isLate = false;
     const leaving = phone.consumePendingLeaveRequest().then((mustLeave) => {
       // They may have set out for a channel since, or call for help on the one that was taken up.
-      const hasMovedOn = wish !== this.wish || (isLate && OwnSos.isUnderWay(this.ownSos.value));
+      const hasMovedOn = choices !== this.choices || (isLate && OwnSos.isUnderWay(this.ownSos.value));
       if (mustLeave && !hasMovedOn) this.leave();
     });
     await quietly(() => leaving, waitsForThePhone);
@@ -200,7 +199,7 @@ export class SocketBloc {
 
     const isKept = await phone.restoreActiveSession();
     if (wish !== this.wish) return;
-    if (!isKept) return this.leave();
+    if (!isKept) return this.leave({ isTheirWish: false });
     this.takeUp(room);
     this.tell({ kind: 'SocketJoinedRoom', joined: false });
   }
@@ -219,9 +218,8 @@ export class SocketBloc {
     void this.session.ensureChannelSession();
   }
 
-  leave(): void {
+  leave({ isTheirWish = true } = {}): void {
     this.wish += 1;
-    this.isConfirmed = false;
     // While it is still known which channel the floor belongs to.
     this.presses.startOver();
     this.forget('room_name');
@@ -230,7 +228,7 @@ export class SocketBloc {
     this.session.leaveChannel();
     this.isLeaving = false;
     void PttSessionServiceController.instance.stopSession();
-    this.tell({ kind: 'LeaveState' });
+    this.tell({ kind: 'LeaveState', isTheirWish });
   }
 
   /** A press to talk begins. Whether the microphone opens is up to the rules and the service. */
@@ -299,22 +297,32 @@ export class SocketBloc {
     if (this.channelLink.value === 'notOnAChannel' && !this.bringing) this.session.sos.noChannelComes();
   }
 
-  private async admitAndConnect(isWanted: () => boolean): Promise<void> {
-    if (isWanted()) await this.session.requestRtcAdmission(this.stored('active_channel_id'));
-    if (isWanted()) await this.session.connect();
+  /** A session that has ended is renewed without a word, once. */
+  private async admitAndConnect(room: string, isWanted: () => boolean): Promise<void> {
+    const attempt = async () => {
+      if (isWanted()) await this.session.requestRtcAdmission(room);
+      if (isWanted()) await this.session.connect();
+    };
+    try {
+      await attempt();
+    } catch (error) {
+      const isRenewed = isExpiredSession(error) && (await SessionRenewal.renew()) === 'renewed';
+      if (!isRenewed) throw error;
+      await attempt();
+    }
   }
 
-  /** Where one channel refuses them, the search takes whoever calls for help to another one. */
-  private mayYetGetThere(error: unknown): boolean {
+  /** Where one channel refuses whoever calls for help, or has not chosen it, the search leads to another one. */
+  private mayYetGetThere(error: unknown, isTheirWish: boolean): boolean {
     if (!(error instanceof AccountRepositoryException)) return true;
-    return error.retryable || (OwnSos.isUnderWay(this.ownSos.value) && isAboutTheChannel(error));
+    const mayGoElsewhere = !isTheirWish || OwnSos.isUnderWay(this.ownSos.value);
+    return error.retryable || (mayGoElsewhere && isAboutTheChannel(error));
   }
 
   private wayChanged(before: VoiceWay, now: VoiceWay): void {
     if (now === 'blocked') this.soundLost();
     else if (before === 'blocked' && now !== 'closed' && this.channelLink.value === 'reconnecting') {
       // Not `joined`: what the join said of the floor still holds.
-      this.isConfirmed = true;
       this.isOnTheChannel(true);
     }
   }
@@ -322,7 +330,6 @@ export class SocketBloc {
   private joined(): void {
     // The service answers each rejoin, also on a network that lets no sound through.
     if (this.voiceWay.value === 'blocked' && this.channelLink.value === 'reconnecting') return;
-    this.isConfirmed = true;
     this.presses.startOver();
     this.isOnTheChannel(true);
   }
@@ -335,7 +342,6 @@ export class SocketBloc {
 
   /** The session looks for it by itself. */
   private connectionLost(): void {
-    this.isConfirmed = false;
     if (this.channelLink.value !== 'notOnAChannel') this.tell({ kind: 'SocketReconnecting' });
   }
 
@@ -346,7 +352,9 @@ export class SocketBloc {
 
   /** Whatever closed it: the person is off the channel, and the screen and the phone must not say otherwise. */
   private sessionClosed(): void {
-    if (!this.isLeaving && this.channelLink.value !== 'notOnAChannel') this.leave();
+    if (!this.isLeaving && this.channelLink.value !== 'notOnAChannel') {
+      this.leave({ isTheirWish: false });
+    }
   }
 
   private tell(state: SocketState): void {
@@ -366,9 +374,13 @@ export class SocketBloc {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 
-  /** At once in memory. The disk follows in its own time. */
+  /** At once in memory. The disk follows in its own time, if it can. */
+  private keep(key: PlainKey, value: string): void {
+    if (value !== this.store.getStringValue(key)) void quietly(() => this.store.setStringValue(key, value));
+  }
+
   private forget(key: 'room_name' | 'socket_id'): void {
-    void this.store.removeKey(key);
+    void quietly(() => this.store.removeKey(key));
   }
 }
 

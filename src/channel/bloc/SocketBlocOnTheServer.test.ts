@@ -53,10 +53,7 @@ async function appOf(handle: string, { clockIsFastBy = 0 } = {}) {
   });
   const bloc = new SocketBloc(session, store);
   const people = new ParticipantsBloc(session);
-  bloc.state.subscribe(({ kind }) => {
-    if (kind === 'SocketConnected') bloc.joinChannel('11', handle);
-  });
-  bloc.connectSocket();
+  bloc.goTo('11', handle);
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
   return { session, bloc, people };
 }
@@ -141,7 +138,7 @@ it('is heard again after a break while they call for help, and not after its end
   void bloc.userSosStart();
   await vi.waitFor(() => expect(bloc.ownSos.value.kind).toBe('live'), 9000);
   bloc.leave();
-  bloc.connectSocket();
+  bloc.goTo('11', 'mei');
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
   const alerts = () => server.signaling.rooms.get('11')?.alerts.size;
   expect([bloc.ownSos.value.kind, alerts()]).toEqual(['stopped', 1]);
@@ -231,7 +228,7 @@ it('lets a raised hand go with whoever leaves, and comes down for all when the s
   expect(one.people.state.value.participants).toEqual([]);
   await handsAre();
 
-  one.bloc.connectSocket();
+  one.bloc.goTo('11', 'diego');
   await vi.waitFor(() => expect(one.bloc.channelLink.value).toBe('onTheChannel'), 20_000);
   one.bloc.sendHandStatus(true);
   await handsAre(one.session.socketId);
@@ -239,7 +236,7 @@ it('lets a raised hand go with whoever leaves, and comes down for all when the s
   member?.socket.emit('ptt-error', { code: 'sound_lost', rejoin_required: true });
   await handsAre();
 
-  other.bloc.closeSocketForSwitch();
+  other.bloc.goTo('12', 'mei');
   expect(other.people.state.value.participants).toEqual([]);
   for (const { bloc, session } of [one, other]) {
     bloc.leave();

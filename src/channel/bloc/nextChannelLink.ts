@@ -6,7 +6,6 @@ export type ChannelLink = 'notOnAChannel' | 'connecting' | 'onTheChannel' | 'rec
 export function nextChannelLink(link: ChannelLink, state: SocketState): ChannelLink {
   switch (state.kind) {
     case 'SocketConnecting':
-    case 'SocketConnected':
     case 'SocketJoining':
       return 'connecting';
     case 'SocketJoinedRoom':

@@ -3,13 +3,13 @@ import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import type { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import type { turnOf, turnsOf } from '../../calls/interruptions/turnOf.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import type { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import type { AppToastIcon } from '../../ui/toasts/AppNotifications.ts';
 import { ToastUtils } from '../../ui/toasts/ToastUtils.ts';
-import type { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import type { channelQuestions } from '../channelQuestions.tsx';
 import type { TuningState } from './TuningState.ts';
 
@@ -21,18 +21,15 @@ export interface TuningServices {
     | 'state'
     | 'channelLink'
     | 'ownSos'
-    | 'connectSocket'
-    | 'joinChannel'
+    | 'goTo'
     | 'lookForTheChannel'
     | 'keepTheAppAwake'
-    | 'closeSocketForSwitch'
     | 'restoreJoinedSession'
     | 'leave'
   >;
   readonly remote: Pick<CustomerAuthRemoteDataSource, 'reportConnectAction'>;
   readonly questions: typeof channelQuestions;
   readonly turns: { readonly turnOf: typeof turnOf; readonly turnsOf: typeof turnsOf };
-  readonly sound: Pick<AudioRouteController, 'availableOutputs'>;
   readonly permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
 }
 
@@ -40,7 +37,7 @@ export interface TuningServices {
 export class TunedChannel {
   readonly services: TuningServices;
   readonly state: BehaviorSubject<TuningState>;
-  /** Ends with the talk screen. */
+  /** Ends with the account's visit. */
   readonly following = new Subscription();
 
   constructor(services: TuningServices) {
@@ -53,7 +50,10 @@ export class TunedChannel {
       selectedId: '',
       link: services.session.channelLink.value,
     });
-    this.takeTheStored();
+    this.change({
+      selected: this.stored('active_channel_name'),
+      selectedId: this.stored('active_channel_id'),
+    });
   }
 
   get name(): string {
@@ -90,12 +90,11 @@ export class TunedChannel {
     }
   }
 
-  /** The one that the account in force was tuned to last. */
-  takeTheStored(): void {
-    this.change({
-      selected: this.stored('active_channel_name'),
-      selectedId: this.stored('active_channel_id'),
-    });
+  /** Where the dial had been turned already, and they stay. */
+  showWhereTheyAre(): void {
+    const room = activeChannel(this.services.store);
+    const channel = room && this.find({ id: room });
+    if (channel) this.select(channel);
   }
 
   refuse(why: string, icon: AppToastIcon): false {

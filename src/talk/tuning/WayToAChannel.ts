@@ -8,12 +8,9 @@ import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { OngoingCall } from '../../calls/OngoingCall.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
-import { lostChannel } from '../../channel/list/lostChannel.ts';
 import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -24,16 +21,17 @@ import type { TunedChannel } from './TunedChannel.ts';
 
 const joinTakesAtMost = 12_000;
 const rightsTakeAtMost = 5_000;
-/** The service must have noticed that the old connection is gone. */
-const switchTakes = 900;
 
 /** From the moment when somebody sets out for a channel until they are on it, or it has come to nothing. */
 interface Way {
+  /** The app has set out with them. */
+  readonly isLed: boolean;
   readonly leavesAnother: boolean;
-  /** They were on a channel, and are to be on one again. */
-  readonly isBack: boolean;
-  /** What to join as soon as there is a connection, once the session has been asked for one. */
-  join?: { readonly room: string; readonly name: string; readonly timeout: ReturnType<typeof setTimeout> };
+  /** Nothing keeps them from it here, and the session is on its way. */
+  isPassed: boolean;
+  /** However long it takes, as after a break. */
+  mustGetThere: boolean;
+  timeout?: ReturnType<typeof setTimeout>;
 }
 
 /** Onto the channel that the dial stands on. */
@@ -44,70 +42,74 @@ export class WayToAChannel {
 
   constructor(tuned: TunedChannel) {
     this.tuned = tuned;
+    tuned.following.add(() => this.take(null));
   }
 
   get isUnderWay(): boolean {
     return this.way !== null;
   }
 
-  /** From wherever they are. `isBack` for somebody who has lost their channel. */
-  async setOut({ isBack = false } = {}): Promise<void> {
-    if (this.tuned.following.closed) return;
-    const { session } = this.tuned.services;
+  /** The app has set out with them, and they are not there yet. */
+  get isLed(): boolean {
+    return this.way?.isLed ?? false;
+  }
+
+  /** They were on no channel before. Such a way may come to nothing. */
+  get isOnlyATry(): boolean {
+    return this.way !== null && !this.mustGetThere(this.way);
+  }
+
+  /** They are still where they were. */
+  get isBeingChecked(): boolean {
+    return this.way !== null && !this.way.isPassed;
+  }
+
+  /** From wherever they are. False where something keeps them from it: they have been told, and stay where they were. */
+  async setOut({ isLed }: { isLed: boolean }): Promise<boolean> {
+    const { tuned } = this;
+    if (tuned.following.closed) return true;
+    const { session } = tuned.services;
     const leavesAnother = session.channelLink.value !== 'notOnAChannel';
-    const way: Way = { leavesAnother, isBack };
+    const way: Way = { isLed, leavesAnother, isPassed: false, mustGetThere: leavesAnother || isLed };
     this.take(way);
-    if (leavesAnother) {
-      session.closeSocketForSwitch({ isTheirWish: !isBack });
-      await pause(switchTakes);
-    }
-    if (way !== this.way || (await this.join(way)) || way !== this.way) return;
-    if (leavesAnother) this.end();
-    else this.take(null);
-  }
-
-  /** Off any channel. A channel that they had lost before stays so: this was not their wish. */
-  end(): void {
-    const lost = lostChannel().value;
-    this.take(null);
-    this.tuned.services.session.leave();
-    lostChannel().next(lost);
-  }
-
-  /** Nothing here would go on with it. For a call for help the session does so by itself. */
-  close(): void {
-    const { way } = this;
-    const { session } = this.tuned.services;
-    if (way?.join && OwnSos.isUnderWay(session.ownSos.value)) {
+    const to = await this.check(way);
+    if (way !== this.way) return true;
+    if (!to) {
       this.take(null);
-      session.lookForTheChannel();
-    } else if (way) this.end();
+      tuned.showWhereTheyAre();
+      return false;
+    }
+    way.isPassed = true;
+    way.timeout = setTimeout(() => this.takesTooLong(way), joinTakesAtMost);
+    session.goTo(to.room, to.name, { isTheirWish: !isLed, mustGetThere: () => this.mustGetThere(way) });
+    return true;
+  }
+
+  /** Off any channel. */
+  end(how: { isTheirWish: boolean }): void {
+    this.take(null);
+    this.tuned.services.session.leave(how);
   }
 
   hear(state: SocketState): void {
     const { way, tuned } = this;
-    const join = way?.join;
     switch (state.kind) {
-      case 'SocketConnected':
-        if (join) tuned.services.session.joinChannel(join.room, join.name);
-        break;
       case 'SocketJoinedRoom': {
-        if (join) this.take(null);
-        // The join may have come from a page that lies over this one.
-        const channel = tuned.find({ id: activeChannel(tuned.services.store) });
-        if (channel) tuned.select(channel);
+        if (way?.isPassed) this.take(null);
+        // The join may have come from a page that lies over the talk screen.
+        tuned.showWhereTheyAre();
         OneVoicePath.instance.takeBackTheOffer();
         break;
       }
       case 'SocketReconnecting':
-        if (join && this.mustGetThere(way)) this.take(null);
+        if (way && this.mustGetThere(way)) clearTimeout(way.timeout);
         break;
       case 'SocketError':
-        if (join) this.giveUp(state.message);
+        if (way?.isPassed) this.giveUp(state.message);
         break;
       case 'LeaveState':
         // By the phone's notice, for example. A way that the session doesn't know of yet goes on.
-        if (join || way?.leavesAnother) this.take(null);
+        if (way?.isPassed || way?.leavesAnother) this.take(null);
         void AudioModeReset.reset();
         break;
     }
@@ -115,16 +117,26 @@ export class WayToAChannel {
   }
 
   showTheLink(): void {
-    const { state, channelLink } = this.tuned.services.session;
+    const { tuned } = this;
+    const { state, channelLink } = tuned.services.session;
     // A channel that the phone has kept is looked for without end, so the person must be able to leave it.
     const isKept =
       channelLink.value === 'connecting' && state.value.kind === 'SocketJoinedRoom' && !state.value.joined;
-    const link = this.way ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
-    if (link !== this.tuned.state.value.link) this.tuned.change({ link });
+    const mayComeToNothing = this.isBeingChecked || this.isOnlyATry;
+    const link = mayComeToNothing ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
+    if (link !== tuned.state.value.link) tuned.change({ link });
+  }
+
+  async mayTakeTheVoiceFromACall(): Promise<boolean> {
+    if (ActiveCallGuard.instance.canStartCall) return true;
+    if (!(await this.tuned.services.questions.endTheCall(this.tuned.name || t('ptt.aChannel')))) return false;
+    OneVoicePath.instance.forgetTheChannelLeft();
+    await OngoingCall.instance.hangUp();
+    return true;
   }
 
   private take(way: Way | null): void {
-    clearTimeout(this.way?.join?.timeout);
+    clearTimeout(this.way?.timeout);
     this.way = way;
     this.showTheLink();
   }
@@ -133,66 +145,58 @@ export class WayToAChannel {
    * Whoever was on a channel, or calls for help, is brought there as after a break, however long it takes. Others are told
    * that it didn't work, and try again when they like.
    */
-  private mustGetThere({ leavesAnother, isBack }: Way): boolean {
-    return leavesAnother || isBack || OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
+  private mustGetThere({ mustGetThere }: Way): boolean {
+    return mustGetThere || OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
-  /** False when something keeps the person from it; they have been told. */
-  private async join(way: Way): Promise<boolean> {
+  /** Null when something keeps the person from it; they have been told. */
+  private async check(way: Way): Promise<{ room: string; name: string } | null> {
     const { tuned } = this;
     const isWanted = () => way === this.way;
+    const refuse = (...why: Parameters<typeof tuned.refuse>) => {
+      tuned.refuse(...why);
+      return null;
+    };
     const { store, session, remote, permissions } = tuned.services;
-    if (!tuned.name) return tuned.refuse(t('ptt.chooseChannel'), WarningIcon);
+    if (!tuned.name) return refuse(t('ptt.chooseChannel'), WarningIcon);
     const mayTalk = () => {
       const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
       return (OwnSos.isUnderWay(session.ownSos.value) ? policy.forHelp : policy).decision('webrtcPtt');
     };
     // Whoever comes back after weeks is not refused for what the app has only yet to hear again.
     if (!mayTalk().allowed) await quietly(() => SessionKeeper.instance.refreshPolicy(), rightsTakeAtMost);
-    if (!isWanted()) return false;
+    if (!isWanted()) return null;
     const decision = mayTalk();
-    if (!decision.allowed) return tuned.refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
-    if (!(await this.mayTakeTheVoiceFromACall()) || !isWanted()) return false;
+    if (!decision.allowed) return refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
+    // The app itself leads nobody out of a call, and a ring has no voice yet.
+    if (!way.isLed && !(await this.mayTakeTheVoiceFromACall())) return null;
+    if (!isWanted()) return null;
 
     if (!(await mayUseTheMicrophone({ refused: 'permission.microphoneConnect', isWanted, permissions }))) {
       void remote.reportConnectAction('voice', 'denied', { reasonCode: 'mic_permission' });
-      return false;
+      return null;
     }
-    if (!isWanted()) return false;
+    if (!isWanted()) return null;
     const name = tuned.stored('display_name');
-    if (!name) return tuned.refuse(t('ptt.chooseProfileName'), PersonIcon);
+    if (!name) return refuse(t('ptt.chooseProfileName'), PersonIcon);
     const channel = tuned.entity;
     const room = channel && ChannelEntity.pttChannelId(channel);
-    if (!room) return tuned.refuse(t('ptt.channelDenied'), LockIcon);
-
+    if (!room) return refuse(t('ptt.channelDenied'), LockIcon);
     tuned.select(channel);
-    // Else the session would take itself for joined.
-    await quietly(() => store.removeKey('room_name'));
-    await quietly(() => store.removeKey('socket_id'));
-    if (!isWanted()) return false;
-    way.join = { room, name, timeout: setTimeout(() => this.takesTooLong(way), joinTakesAtMost) };
-    session.connectSocket({ mustGetThere: () => this.mustGetThere(way) });
-    return true;
-  }
-
-  private async mayTakeTheVoiceFromACall(): Promise<boolean> {
-    if (ActiveCallGuard.instance.canStartCall) return true;
-    if (!(await this.tuned.services.questions.endTheCall(this.tuned.name || t('ptt.aChannel')))) return false;
-    OneVoicePath.instance.forgetTheChannelLeft();
-    await OngoingCall.instance.hangUp();
-    return true;
+    return { room, name };
   }
 
   private takesTooLong(way: Way): void {
     const { session } = this.tuned.services;
     if (isOnlySlow(session) || this.mustGetThere(way)) {
-      this.take(null);
+      way.mustGetThere = true;
       session.lookForTheChannel();
     } else this.giveUp(t('ptt.notJoined'));
   }
 
+  /** They choose anew when they like. */
   private giveUp(why: string): void {
-    this.end();
+    this.end({ isTheirWish: true });
     AppNotifications.instance.error(why);
     sayToWhoeverDoesNotLook(why);
   }

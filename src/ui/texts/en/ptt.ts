@@ -11,7 +11,7 @@ export const ptt = {
   talkDisabled: 'You cannot open Talk',
   talkDisabledSubtitle: 'Your manager has turned this off for your account. Ask them if you need it.',
   takenOffChannel: 'Your manager has taken you off the channel.',
-  movedOn: 'You were taken off {lost}. You join {channel} instead.',
+  movedOn: '{lost} is closed to you now. You join {channel} instead.',
   goesBack: 'You go back to {channel}.',
   sectionBlockedSubtitle: 'Your manager has turned this off for your account. Ask them if you need it.',
   floorTaken: '{name} took over the channel. They rank higher than you.',

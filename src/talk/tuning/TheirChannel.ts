@@ -1,0 +1,355 @@
+import { delay, distinctUntilChanged, map, merge, of, switchMap, timer } from 'rxjs';
+import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import type { ChannelLeft } from '../../calls/OneVoicePath.ts';
+import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
+import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
+import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
+import { channelToMoveToWhenTakenOff } from '../../channel/list/channelToMoveToWhenTakenOff.ts';
+import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
+import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
+import { sayWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
+import { isAboutTheChannel, whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { ago } from '../../host/ago.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
+import type { TunedChannel } from './TunedChannel.ts';
+import type { WayToAChannel } from './WayToAChannel.ts';
+
+/** A channel that comes and goes must not take them along each time. */
+const oneReturnIn = 60_000;
+/** A channel that is gone for a moment comes back, and with it whoever calls for help there. */
+const isHeardAgainWithin = 10_000;
+
+interface Choice {
+  readonly id: string;
+  readonly name: string;
+}
+
+const idOf = ChannelEntity.pttChannelId;
+
+/**
+ * The channel that somebody has chosen. Only their own acts change it. Where they should be is worked out from it anew
+ * with each thing that happens, and the app brings them there:
+ *
+ * | they are                                            | then                                          |
+ * | --------------------------------------------------- | --------------------------------------------- |
+ * | on a channel that has left their list               | to their choice, or to the next best, at once |
+ * | elsewhere, and their choice is open                 | back, when it is their turn                   |
+ * | on none, and their choice has left their list       | to the next best, when it is their turn       |
+ * | on none, and the service keeps them off their choice | they stay off: they have read why             |
+ * | off for a call                                      | nowhere, until `comeBackTo` or they themselves |
+ */
+export class TheirChannel {
+  private readonly tuned: TunedChannel;
+  private readonly way: WayToAChannel;
+  /** Null where they want to be on none. */
+  private choice: Choice | null = null;
+  /** They are brought nowhere until they set out again. */
+  private isLeftForACall = false;
+  /**
+   * The service keeps them off these, though their list has them: until their call for help is over, or until one leaves
+   * the list or is chosen again.
+   */
+  private readonly refused = new Map<string, 'forNow' | 'forGood'>();
+  private cameBackAt = Number.NEGATIVE_INFINITY;
+  private later: ReturnType<typeof setTimeout> | undefined;
+  /** They call for help, and the service has let nobody hear them for a while. */
+  private callsInVain = false;
+
+  constructor(tuned: TunedChannel, way: WayToAChannel) {
+    this.tuned = tuned;
+    this.way = way;
+  }
+
+  follow(): void {
+    const { following, services } = this.tuned;
+    const { list, session, turns } = services;
+    following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
+    following.add(
+      ownSosIsOver(session.ownSos).subscribe(() => {
+        for (const [id, how] of this.refused) if (how === 'forNow') this.refused.delete(id);
+        this.hearOfTheChannels(list.state.value);
+      }),
+    );
+    const callingInVain = session.ownSos.pipe(
+      map(({ kind }) => kind === 'unconfirmed' || kind === 'waiting'),
+      distinctUntilChanged(),
+      switchMap((isUnheard) => (isUnheard ? timer(isHeardAgainWithin).pipe(map(() => true)) : of(false))),
+    );
+    following.add(
+      callingInVain.subscribe((inVain) => {
+        this.callsInVain = inVain;
+        if (inVain) this.hearOfTheChannels(list.state.value);
+      }),
+    );
+    // Not within the release of the talk button.
+    const mayGoAgain = merge(turns.turnsOf('wayBack'), AppPermissions.changes).pipe(delay(0));
+    following.add(mayGoAgain.subscribe(() => this.look()));
+    following.add(() => clearTimeout(this.later));
+  }
+
+  /** By their own wish, to the channel that the dial stands on. */
+  async setOut(): Promise<void> {
+    await this.way.setOut({ isLed: false });
+    // What has happened during the checks.
+    this.look();
+  }
+
+  /** They want to be on none. */
+  giveUp(): void {
+    this.choose(null);
+  }
+
+  /** Whoever calls for help doesn't try again where the service has refused them. True where another channel is tried. */
+  goOnElsewhere(channel: ChannelEntity | undefined): boolean {
+    const id = channel && idOf(channel);
+    const isInVain = id && this.refused.get(id) === 'forGood' && OwnSos.isUnderWay(this.ownSos);
+    return Boolean(isInVain && this.moveFrom({ id, name: channel.name }));
+  }
+
+  /** For good. Nobody in distress, or where the app has brought them, is left there while another channel is open. */
+  isRefused(refusal: AccountRepositoryException): void {
+    const { here, tuned, way } = this;
+    const isTheChannels = isAboutTheChannel(refusal);
+    if (here) this.refused.set(here.id, 'forGood');
+    // No other one would take them either.
+    if (!isTheChannels && this.choice) this.refused.set(this.choice.id, 'forGood');
+    // They are about to leave it.
+    if (way.isBeingChecked) return;
+    const mayGoOn = isTheChannels && (way.isLed || OwnSos.isUnderWay(this.ownSos));
+    if (here && mayGoOn && this.moveFrom(here)) return;
+    const { store } = tuned.services;
+    leaveChannelThatWasTakenAway(store, () => this.comeOff(), whyTheyAreOffIt(store, refusal));
+  }
+
+  /** For now, while they call for help. The service may take them again in a moment. */
+  isKeptOut(): void {
+    const { here } = this;
+    if (!here || this.way.isBeingChecked || (OwnSos.isOut(this.ownSos) && !this.callsInVain)) return;
+    this.refused.set(here.id, 'forNow');
+    this.moveFrom(here, { isForNow: true });
+  }
+
+  leaveForACall(): void {
+    this.isLeftForACall = true;
+    this.way.end({ isTheirWish: false });
+  }
+
+  /**
+   * After a call, for somebody who does not look. True as soon as the phone keeps the app awake for it, and false where
+   * nothing leads there now.
+   */
+  async comeBackTo(left: ChannelLeft): Promise<boolean> {
+    const { session } = this.tuned.services;
+    const known = this.home ?? this.open(left);
+    const channel = this.mayGoNow && (known ?? this.nextBest(left));
+    if (!channel) return false;
+    if (this.hasSetOut) return true;
+    this.tuned.select(channel);
+    if (!(await session.keepTheAppAwake())) return false;
+    // They may have chosen one meanwhile, and another call may ring.
+    if (this.hasSetOut) return true;
+    if (!this.mayGoNow) {
+      this.way.end({ isTheirWish: false });
+      return false;
+    }
+    if (known) this.goBack(channel);
+    else this.moveOn(channel, left);
+    return true;
+  }
+
+  /** After a call, by their own wish. It is no new choice. */
+  async goBackTo(left: ChannelLeft): Promise<void> {
+    const { tuned, way } = this;
+    const channel = tuned.find(left);
+    if (!AppPermissions.of(tuned.services.store).channelJoin) return sayTheWayInIsClosed();
+    if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
+    // The app may be on the way there by itself.
+    const mayGo = !this.hasSetOut && (await way.mayTakeTheVoiceFromACall()) && !this.hasSetOut;
+    if (mayGo) void this.goTo(channel);
+  }
+
+  hear(state: SocketState): void {
+    switch (state.kind) {
+      case 'SocketConnecting':
+        this.isLeftForACall = false;
+        if (state.isTheirWish) this.choose(this.here);
+        break;
+      case 'SocketJoinedRoom':
+        if (state.joined) this.arrived();
+        break;
+      case 'SocketError':
+        this.choose(null);
+        break;
+      case 'LeaveState':
+        if (state.isTheirWish) this.choose(null);
+        this.look();
+        break;
+    }
+  }
+
+  private arrived(): void {
+    const { here, choice, tuned } = this;
+    this.isLeftForACall = false;
+    // One that was made anew has another id.
+    const chosen = choice && tuned.find(choice);
+    if (!choice || (chosen && idOf(chosen) === here?.id)) this.choose(here);
+    this.look();
+  }
+
+  private choose(choice: Choice | null): void {
+    this.choice = choice;
+    if (choice) this.refused.delete(choice.id);
+  }
+
+  /** As long as the list is not known, the dial stands where it stood. */
+  private hearOfTheChannels(list: ChannelListState): void {
+    const { tuned, way, here } = this;
+    const { channels, failure } = list;
+    const isLoading = !isRead(list);
+    const isKnown = !isLoading && !failure;
+    const isListed = (id: string) => channels.some((one) => idOf(one) === id);
+    // Only the service takes a channel from somebody who calls for help. Until then the list doesn't count.
+    const isGone = isKnown && here !== null && !isListed(here.id);
+    if (isGone && !this.callsInVain && OwnSos.isUnderWay(this.ownSos)) return;
+
+    tuned.change({ channels, isLoading, failure: failure?.message.trim() || null });
+    if (!isKnown) return;
+    for (const id of this.refused.keys()) if (!isListed(id)) this.refused.delete(id);
+    if (!isGone && !way.isBeingChecked) {
+      const channel =
+        (here && tuned.find(here)) ?? tuned.entity ?? channels.find(ChannelEntity.canJoinForPtt);
+      if (channel) tuned.select(channel);
+      else tuned.change({ selected: '', selectedId: '' });
+    }
+    this.look();
+  }
+
+  /** Where they should be, after whatever has happened. */
+  private look(): void {
+    clearTimeout(this.later);
+    const { tuned, way, here, home, choice } = this;
+    const { channels, isLoading, failure } = tuned.state.value;
+    // Before a way of theirs has begun, their old choice still stands.
+    const isKnown = !isLoading && !failure && !tuned.following.closed;
+    if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
+    const isOpen =
+      channels.some((one) => idOf(one) === here?.id) && this.refused.get(here?.id ?? '') !== 'forGood';
+    if (here && !isOpen) this.moveOff(here);
+    else if (home && idOf(home) !== here?.id) this.comeBack(home);
+    else if (choice && !here && !tuned.find(choice) && this.mayGoNow) this.moveFrom(choice);
+  }
+
+  private comeBack(home: ChannelEntity): void {
+    if (!this.mayGoNow) return;
+    const wait = oneReturnIn - ago(this.cameBackAt);
+    if (wait > 0 && this.here) {
+      this.later = setTimeout(() => this.look(), wait);
+      return;
+    }
+    this.cameBackAt = Date.now();
+    this.goBack(home);
+  }
+
+  private moveOff(from: Choice): void {
+    const { tuned, way } = this;
+    if (this.moveFrom(from)) return;
+    tuned.change({ selected: '', selectedId: '' });
+    if (way.isUnderWay) {
+      this.comeOff();
+      tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
+    } else leaveChannelThatWasTakenAway(tuned.services.store, () => this.comeOff());
+  }
+
+  /** Whoever only tried to join one chooses anew when they like. */
+  private comeOff(): void {
+    this.way.end({ isTheirWish: this.way.isOnlyATry });
+  }
+
+  /** False where no other channel is open to them. One that refuses them for now is left for none that takes no SOS. */
+  private moveFrom(from: Choice, { isForNow = false } = {}): boolean {
+    const { home } = this;
+    const isGood = home && idOf(home) !== from.id && (home.canSendSos || !isForNow);
+    const next = (isGood && home) || this.nextBest(from, { takesSos: isForNow }) || this.waitingPlace(from);
+    if (!next) return false;
+    VoiceTrace.event('channel.moved_off_taken_channel', { from: from.id, to: idOf(next) });
+    this.moveOn(next, from);
+    return true;
+  }
+
+  private nextBest(from: Choice, { takesSos = false } = {}): ChannelEntity | null {
+    const others = this.tuned.state.value.channels.filter((one) => {
+      const id = idOf(one);
+      return id !== null && id !== from.id && !this.refused.has(id) && (one.canSendSos || !takesSos);
+    });
+    return channelToMoveToWhenTakenOff(others, from.name, { needsSos: this.ownSos.kind !== 'none' });
+  }
+
+  /** Where none takes whoever calls for help, they wait for one that may yet do so, their own before all others. */
+  private waitingPlace(from: Choice): ChannelEntity | undefined {
+    const mayYet = [...this.refused].flatMap(([id, how]) => (how === 'forNow' ? id : []));
+    const own = this.choice?.id;
+    const id = mayYet.find((one) => one === own) ?? mayYet[0];
+    return id && id !== from.id ? this.tuned.find({ id }) : undefined;
+  }
+
+  private goBack(channel: ChannelEntity): void {
+    sayWhereTheyGo(t('ptt.goesBack', { channel: channel.name }));
+    void this.goTo(channel);
+  }
+
+  /** One that was made anew under the same name is no other one for them. */
+  private moveOn(channel: ChannelEntity, { name: lost }: Choice): void {
+    if (channel.name.trim() !== lost.trim())
+      sayWhereTheyGo(t('ptt.movedOn', { lost, channel: channel.name }));
+    void this.goTo(channel);
+  }
+
+  private async goTo(channel: ChannelEntity): Promise<void> {
+    this.tuned.select(channel);
+    AudioPlayerHelper.playChannelChg();
+    const id = idOf(channel);
+    if (!(await this.way.setOut({ isLed: true })) && id) this.refused.set(id, 'forGood');
+    this.look();
+  }
+
+  /** Where they are, or are on their way to. */
+  private get here(): Choice | null {
+    const { tuned, way } = this;
+    const { session, store } = tuned.services;
+    const { selected: name, selectedId } = tuned.state.value;
+    if (way.isUnderWay && !way.isBeingChecked) return { id: selectedId, name };
+    const id = session.channelLink.value === 'notOnAChannel' ? '' : currentOrNextChannel(store);
+    return id ? { id, name: tuned.stored('active_channel_name') || id } : null;
+  }
+
+  private get hasSetOut(): boolean {
+    return this.way.isUnderWay || this.here !== null;
+  }
+
+  /** Their choice, if it is open to them. */
+  private get home(): ChannelEntity | null {
+    return this.open(this.choice);
+  }
+
+  private open(one: Choice | null): ChannelEntity | null {
+    const channel = one && this.tuned.find(one);
+    return channel && !this.refused.has(idOf(channel) ?? '') ? channel : null;
+  }
+
+  private get mayGoNow(): boolean {
+    const { following, services } = this.tuned;
+    const isFree = !following.closed && services.turns.turnOf('wayBack') === 'now';
+    return isFree && AppPermissions.of(services.store).channelJoin;
+  }
+
+  private get ownSos(): OwnSos {
+    return this.tuned.services.session.ownSos.value;
+  }
+}

@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
+
+/** `LIVES=10000 SEED=500 npx vitest run --project unit anyLife` lives others. */
+const { LIVES = '300', SEED = '1' } = process.env;
+const steps = 25;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+/** The same numbers for the same seed. */
+function randomBy(seed: number): (below: number) => number {
+  let state = seed * 2_654_435_761;
+  return (below) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) % below;
+  };
+}
+
+/** Where she belongs, as somebody would say who has watched her and read what she was told. */
+class Onlooker {
+  belongs: Name | null = null;
+  /** She was on no channel, and is told if it comes to nothing. */
+  isTrying = false;
+  isOffForACall = false;
+  /** Two onlookers would not agree. */
+  isUnsure = false;
+
+  watch({ session }: LifeOnTheChannels): void {
+    session.state.subscribe((state) => {
+      if (state.kind === 'SocketJoinedRoom' && state.joined) {
+        Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false });
+      }
+      const isInVain = state.kind === 'SocketError' || (state.kind === 'LeaveState' && this.isTrying);
+      if (isInVain) Object.assign(this, { belongs: null, isTrying: false });
+    });
+  }
+
+  isContentWith(where: string): boolean {
+    const place = this.isOffForACall ? null : this.belongs;
+    return this.isUnsure || where === (place ?? 'notOnAChannel');
+  }
+}
+
+/** What has happened to her, and whether she is where she belongs in the end. */
+async function live(seed: number): Promise<{ isRight: boolean; story: string }> {
+  const random = randomBy(seed);
+  const any = <T>(things: readonly [T, ...T[]]): T => things[random(things.length)] ?? things[0];
+  const life = await LifeOnTheChannels.begin();
+  const onlooker = new Onlooker();
+  onlooker.watch(life);
+  let mayJoin = true;
+  const everRefused = new Set<Name>();
+  const isOff = () => life.session.channelLink.value === 'notOnAChannel';
+  const isInACall = () => !ActiveCallGuard.instance.canStartCall;
+
+  const acts: Record<string, (name: Name) => unknown> = {
+    async goesTo(name) {
+      const { selected, link } = life.tuning.state.value;
+      const isSwitch = link !== 'notOnAChannel';
+      if (isInACall() || !life.isOpen(name) || (isSwitch && (selected === name || !mayJoin))) return;
+      if (mayJoin) Object.assign(onlooker, { belongs: name, isTrying: isOff() });
+      await life.goTo(name);
+    },
+    turnsTheDial(name) {
+      const { selected, link } = life.tuning.state.value;
+      if (link !== 'notOnAChannel' || isInACall() || selected === name || !life.isOpen(name)) return;
+      onlooker.belongs = null;
+      void life.tuning.pick(name);
+    },
+    leaves() {
+      if (isOff()) return;
+      onlooker.belongs = null;
+      any([() => life.tuning.disconnect(), () => life.session.leave()])();
+    },
+    async takesACall() {
+      if (isInACall()) return;
+      Object.assign(onlooker, { isTrying: false, isOffForACall: onlooker.isOffForACall || !isOff() });
+      await life.takeACall();
+    },
+    async hangsUp() {
+      if (!isInACall()) return;
+      await life.hangUp(any(['goes back', 'has the phone in her pocket', 'stays off']));
+      if (!isOff()) onlooker.isOffForACall = false;
+    },
+    callsForHelp() {
+      if (isOff() || isInACall()) return;
+      onlooker.isUnsure ||= onlooker.isTrying;
+      life.callForHelp();
+    },
+    endsTheSos: () => life.service.sos('end'),
+    channelCloses: (name) => life.close(name),
+    channelOpens: (name) => life.reopen(name),
+    serviceRefuses(name) {
+      everRefused.add(name);
+      life.service.refusals.set(name, any(['forNow', 'forGood']));
+    },
+    serviceLetsIn: (name) => life.service.refusals.delete(name),
+    serviceFallsSilent: () => Object.assign(life.service, { isSilent: true }),
+    serviceAnswers: () => Object.assign(life.service, { isSilent: false }),
+    networkChanges: () => life.service.networkChanges({ to: any(['another', 'none']) }),
+    networkIsBack: () => Object.assign(life.service, { hasANetwork: true }),
+    async rightChanges() {
+      mayJoin = !mayJoin;
+      onlooker.isTrying = false;
+      await life.allowJoining(mayJoin);
+    },
+  };
+
+  const story: string[] = [`Life ${seed}`];
+  const note = (what: string) =>
+    story.push(
+      `${what}: ${life.where}, belongs ${onlooker.belongs}${onlooker.isOffForACall ? ' after a call' : ''}`,
+    );
+  await acts.goesTo?.('Harbour');
+  for (let step = 0; step < steps; step++) {
+    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
+    await acts[act]?.(name);
+    await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
+    note(`${act} ${name}`);
+  }
+
+  // All is well again.
+  life.service.sos('end');
+  life.service.refusals.clear();
+  Object.assign(life.service, { isSilent: false, hasANetwork: true });
+  if (!mayJoin) await life.allowJoining(true);
+  if (isInACall()) await life.hangUp('goes back');
+  if (!isOff()) onlooker.isOffForACall = false;
+  await pass(2_000);
+  life.onlyOpen(names.filter((name) => !everRefused.has(name)));
+  for (let halfMinutes = 0; halfMinutes < 6; halfMinutes++) {
+    await pass(30_000);
+    life.onlyOpen(names);
+  }
+  note('in the end');
+  const isRight = onlooker.isContentWith(life.where);
+  life.end();
+  return { isRight, story: story.join('\n  ') };
+}
+
+it('anybody is where they belong once all is well again', async () => {
+  const wrong: string[] = [];
+  for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
+    const { isRight, story } = await live(seed);
+    if (!isRight) wrong.push(story);
+  }
+  expect(wrong.join('\n')).toBe('');
+}, 3_600_000);

@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { LifeOnTheChannels } from './LifeOnTheChannels.fixture.ts';
+
+let ada: LifeOnTheChannels;
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+  ada = await LifeOnTheChannels.begin();
+  await ada.goTo('Harbour');
+  await pass(2);
+  expect(ada.where).toBe('Harbour');
+});
+afterEach(() => {
+  ada.end();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** She has lost her line, and the service doesn't let her back. */
+async function isRefusedHarbour(): Promise<void> {
+  ada.service.refusals.set('Harbour', 'forGood');
+  ada.service.networkChanges({ to: 'another' });
+  await pass(10);
+}
+
+describe('somebody who has chosen Harbour', () => {
+  it('goes on calling for help elsewhere when it refuses her, whatever is on the screen', async () => {
+    ada.callForHelp();
+    await isRefusedHarbour();
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
+  });
+
+  it('stays where she was moved when Harbour is back, but refuses her', async () => {
+    ada.close('Harbour');
+    await pass(3);
+    expect(ada.where).toBe('Gate');
+    ada.service.refusals.set('Harbour', 'forGood');
+    ada.reopen('Harbour');
+    await pass(10);
+    expect(ada.where).toBe('Gate');
+    ada.service.refusals.clear();
+    ada.close('Harbour');
+    ada.reopen('Harbour');
+    await pass(90);
+    expect(ada.where).toBe('Harbour');
+  });
+
+  it('comes back there also after a call that took her from the channel to which she was moved', async () => {
+    ada.close('Harbour');
+    await pass(3);
+    await ada.takeACall();
+    await ada.hangUp('goes back');
+    await pass(3);
+    expect(ada.where).toBe('Gate');
+    ada.reopen('Harbour');
+    await pass(90);
+    expect(ada.where).toBe('Harbour');
+  });
+
+  it('is not asked to end her call when the list drops it, or with her right to join channels', async () => {
+    await isRefusedHarbour();
+    expect(ada.where).toBe('notOnAChannel');
+    await ada.takeACall();
+    await ada.allowJoining(false);
+    ada.close('Harbour');
+    await ada.allowJoining(true);
+    await pass(5);
+    expect([ada.where, ada.asked]).toEqual(['notOnAChannel', []]);
+    await ada.hangUp('stays off');
+    await pass(5);
+    expect(ada.where).toBe('Gate');
+  });
+
+  it('comes back although she has pressed "Connect" where there was nothing to join', async () => {
+    ada.onlyOpen([]);
+    await pass(1);
+    await ada.tuning.connect();
+    expect(ada.told).toContain('Choose a channel first.');
+    ada.onlyOpen(['Harbour']);
+    await pass(3);
+    expect(ada.where).toBe('Harbour');
+  });
+
+  it('reads nothing of channels on which she has never been', async () => {
+    await ada.goTo('Lake');
+    ada.close('Lake');
+    await pass(3);
+    expect([ada.where, ada.told]).toEqual([
+      'Harbour',
+      ['Lake is closed to you now. You join Harbour instead.'],
+    ]);
+  });
+
+  it('gets onto another one although the network changes on the way', async () => {
+    ada.session.leave();
+    void ada.goTo('Lake');
+    await pass(0.3);
+    ada.service.networkChanges({ to: 'another' });
+    await pass(5);
+    expect([ada.where, ada.told]).toEqual(['Lake', []]);
+  });
+});
