@@ -75,14 +75,15 @@ it("follows the server's words, and keeps a notice's time and all that was done 
   ]);
 });
 
+const lost = () => Promise.reject(new AxiosError('Network Error', AxiosError.ERR_NETWORK));
 it.each([
-  ['refused', { success: false }],
-  ['refused', { success: true }],
-  ['refused', { body: [notice('b'), { unique_id: 12 }] }],
-  ['noAnswer', new AxiosError('Network Error', AxiosError.ERR_NETWORK)],
-])('keeps what it has, and says that it was %s, when %j comes back', async (why, bad) => {
+  ['a no', 'refused', () => ({ success: false })],
+  ['no list', 'refused', () => ({ success: true })],
+  ['half a list', 'refused', () => ({ body: [notice('b'), { unique_id: 12 }] })],
+  ['nothing', 'noAnswer', lost],
+])('keeps what it has, and knows why it was told nothing, when %s comes back', async (_, why, bad) => {
   await fetched(notice('a'));
-  answer = () => bad;
+  answer = bad;
   await bloc.fetchAndStore();
   expect([ids(), bloc.lastAnswer.value]).toEqual([['a'], why]);
   await fetched();
