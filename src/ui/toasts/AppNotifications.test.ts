@@ -126,6 +126,14 @@ describe('repeats', () => {
     expect(toasts.showing.value[1]).toMatchObject({ title: 'Net', type: 'error' });
   });
 
+  it('gives each message a card of its own, also in the same words', () => {
+    const news = { isKnown: () => false, wasSeen() {} };
+    for (const dedupeKey of ['day shift', 'night shift', 'night shift']) {
+      toasts.info('Mei Chen: OK', { dedupeKey, news });
+    }
+    expect(seen()).toEqual(['Mei Chen: OK', 'Mei Chen: OK ×2']);
+  });
+
   it('counts while the card waits', () => {
     for (const message of ['a', 'b', 'c', 'd', 'd']) toasts.info(message);
     dismiss('a');

@@ -113,10 +113,12 @@ export class AppNotifications {
     const key = options.dedupeKey?.trim() || text;
     const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
 
+    // Two messages in the same words are two.
+    const isInTheSameWords = (toast: ToastData) => toast.message === text && !(toast.news && options.news);
     const same =
       this.showing.value.find((toast) => toast.key === key) ??
-      this.showing.value.find((toast) => toast.message === text) ??
-      this.waiting.find((toast) => toast.key === key || toast.message === text);
+      this.showing.value.find(isInTheSameWords) ??
+      this.waiting.find((toast) => toast.key === key || isInTheSameWords(toast));
     const now = Date.now();
     const unseen = this.suppressed.get(key) ?? 0;
     if (!same && priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
