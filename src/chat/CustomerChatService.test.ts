@@ -1,7 +1,8 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 
@@ -171,4 +172,19 @@ it('shares one request for the conversations, but not with the next account', as
   expect(await bens).toEqual({ kind: 'ok', value: [] });
   expect(await service.send(team, hello)).toMatchObject({ kind: 'dropped' });
   expect(chat.asked.map(({ body }) => body.session_token)).toEqual(['cvses_ada', 'cvses_ben']);
+});
+
+it('says that it is still trying what somebody has pressed, while the server asks for time', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  const said = () => toasts.showing.value.map(({ message }) => message);
+  chat.answer = () => ({ status: 503, headers: { 'retry-after': '100' } });
+  const pinning = service.pin(3, true);
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(said()).toEqual(['The server needs a moment. Still trying…']);
+  chat.answer = () => answerWith({});
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([(await pinning).kind, said()]).toEqual(['ok', []]);
 });

@@ -3,9 +3,14 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import type { ServerAnswer } from '../../network/ServerAnswer.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { sayWhileItIsSlow } from '../../ui/toasts/sayWhileItIsSlow.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { failureOf } from './failureOf.ts';
 import { isInReach } from './isInReach.ts';
+
+/** In milliseconds. A server that asks for time may get minutes. */
+const triesWithoutALineTake = 1500;
 
 /** What is not worth a request. */
 export const notAsked = { kind: 'refused', why: 'other' } as const;
@@ -54,7 +59,7 @@ export async function writeToChat(
 }
 
 /**
- * For what is the same whether it was done once or twice: after a lost answer it is sent again, and the answer to that
+ * For a press on what is the same whether it was done once or twice: after a lost answer it is sent again, and the answer to that
  * says how it went.
  */
 export const onceMore = { retries: true } as const;
@@ -80,7 +85,10 @@ export function readEach<T>(list: unknown, read: (json: JsonObject) => T | null)
 }
 
 async function ask(visit: AccountVisit, path: string, question: Question): Promise<ServerAnswer> {
-  const answer = await askTheServer(`/chat/${path}`, { ...question, visit });
+  const asking = askTheServer(`/chat/${path}`, { ...question, visit });
+  const answer = question.retries
+    ? await sayWhileItIsSlow(t('action.stillTrying'), asking, triesWithoutALineTake)
+    : await asking;
   if (answer.kind !== 'dropped') isInReach(visit).next(answer.kind !== 'offline');
   return answer;
 }

@@ -2,11 +2,16 @@ import { AppNotifications } from './AppNotifications.ts';
 
 const looksLikeNothingAfter = 1000;
 export const takesAtMost = 60_000;
+const goesWithTheOutcome = 600_000;
 
 /** A slow server must not look like a press that did nothing. */
-export async function sayWhileItIsSlow<T>(words: string, doing: Promise<T>): Promise<T> {
+export async function sayWhileItIsSlow<T>(
+  words: string,
+  doing: Promise<T>,
+  after = looksLikeNothingAfter,
+): Promise<T> {
   const toasts = AppNotifications.instance;
-  const isSlow = setTimeout(() => toasts.info(words, { duration: takesAtMost }), looksLikeNothingAfter);
+  const isSlow = setTimeout(() => toasts.info(words, { duration: goesWithTheOutcome }), after);
   try {
     return await doing;
   } finally {
