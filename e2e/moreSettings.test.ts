@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { writes } from '../server/chat/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { leaveConversation, message, openConversation } from './chatting.ts';
 import { speaking } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
@@ -24,6 +25,20 @@ async function leaveSettings(page: Page): Promise<void> {
   await page.waitForURL('**/settings');
   await page.goBack();
 }
+
+it('follows a choice that is made on another device while the settings are open', async () => {
+  const page = await here.newWindow();
+  await page.clock.install();
+  await arriveAt(page, here.server);
+  await signIn(page, 'mei');
+  await openTab(page, 'Me');
+  await openRow(page, 'Settings');
+  const calls = switchOf(page, 'Calls while I am on a channel');
+  expect(await calls.isChecked()).toBe(true);
+  personCalled(here.server.organisation, 'mei').profile.acceptsCallsOnChannel = false;
+  await page.clock.fastForward(20_000);
+  await eventually(() => calls.isChecked()).toBe(false);
+});
 
 it('reads aloud only while it is switched on, and offers an own sentence in a conversation', async () => {
   const page = await here.newWindow({

@@ -77,6 +77,21 @@ it('keeps a choice about calls whose answer is lost, and tells the server until 
   expect([takesCalls, settings.callsWhileOnAChannel, warning.mock.calls]).toEqual([false, false, []]);
 });
 
+it('goes back to what the server holds where that says no, and leaves whispers closed on this device', async () => {
+  vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
+  const told = { whisper: true, calls_on_channel: true };
+  AccountChoices.heard(settings.store, told, performance.now());
+  answers = [{ status: 403 }, { status: 403 }];
+  // "Restore defaults" asks for what is there already.
+  await settings.toggleCallsWhileOnAChannel(true);
+  expect(settings.callsWhileOnAChannel).toBe(true);
+
+  settings.toggleReceiveWhisper(false);
+  await vi.waitFor(() => expect(settings.store.keys().join()).not.toContain('whisper_to_tell'));
+  AccountChoices.heard(settings.store, told, performance.now());
+  expect(settings.receiveWhisper).toBe(false);
+});
+
 it("does not show one account's choice about calls to the next", async () => {
   const { store } = settings;
   await come(store, 'amara');

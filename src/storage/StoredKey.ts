@@ -37,6 +37,7 @@ type PlainName =
   | 'call_ringtone'
   | 'call_watch_last_ring'
   | 'calls_on_channel'
+  | 'calls_on_channel_on_server'
   | 'calls_on_channel_to_tell'
   | `channel_invite_notice_${'owner' | 'payload' | 'raised_at' | 'title'}`
   | 'channel_invite_pending_action'
@@ -144,6 +145,7 @@ type PlainName =
   | 'wake_left_to_toasts'
   | 'wake_yet_to_see'
   | 'whisper'
+  | 'whisper_on_server'
   | 'whisper_to_tell';
 
 type OfAChosenKey =

@@ -97,6 +97,15 @@ it('drops the picture of whoever shows none any more, once', async () => {
   expect(store.keptAt(`${base}/1?v=0`)).toBeNull();
 });
 
+it('has the picture asked for again of whoever shows theirs again', () => {
+  const address = `${base}/7?v=0`;
+  store.isShown(7, false);
+  const before = store.freshestAddress(address);
+  store.isShown(7, true);
+  store.isShown(7, true);
+  expect([store.freshestAddress(address) !== before, store.changes.value]).toEqual([true, 1]);
+});
+
 it('holds 600 pictures, and gives up the first one', async () => {
   for (let id = 1; id <= 600; id++) await store.read(`${base}/${id}?v=0`);
   await store.read(`${base}/1?v=0`);

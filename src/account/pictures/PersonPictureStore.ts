@@ -61,13 +61,11 @@ export class PersonPictureStore {
     this.changes.countUp();
   }
 
-  /** They may have hidden it, which is no change of the picture. One that the server still gives then stays. */
+  /** They may have hidden it, or show it again, which is no change of the picture. One that the server still gives stays. */
   isShown(userId: number, isShown: boolean): void {
-    if (isShown) this.without.delete(userId);
-    else if (!this.without.has(userId)) {
-      this.without.add(userId);
-      if (this.keptOf(userId).length > 0) this.somebodyChangedTheirPicture(userId);
-    }
+    const isNews = isShown ? this.without.delete(userId) : !this.without.has(userId);
+    if (!isShown) this.without.add(userId);
+    if (isNews && (isShown || this.keptOf(userId).length > 0)) this.somebodyChangedTheirPicture(userId);
   }
 
   /** The address of the newest picture that the app knows of. */

@@ -24,9 +24,13 @@ let lastChoiceAt = Number.NEGATIVE_INFINITY;
 const own = (store: Store, key: PlainKey): PlainKey =>
   CustomerAccountScope.scopedKey(key, CustomerAccountScope.databaseScopeId(store));
 
+/** As far as this device has heard. Until then, what was chosen here came from there. */
+const isOnOnTheServer = (store: Store, choice: Choice): boolean =>
+  store.getBoolValue(own(store, `${choice}_on_server`), AccountChoices.isOn(store, choice));
+
 /**
- * What the server keeps for the account. So what it tells counts on each of the person's devices, but for a choice that
- * it has yet to take.
+ * What the server keeps for the account. So its news counts on each of the person's devices, but for a choice that it has
+ * yet to take.
  */
 export const AccountChoices = {
   /** Counts each change, be it made here or on another device. */
@@ -41,6 +45,7 @@ export const AccountChoices = {
   async choose(store: Store, choice: Choice, isOn: boolean): Promise<boolean> {
     lastChoiceAt = performance.now();
     await Promise.all([
+      store.setBoolValue(own(store, `${choice}_on_server`), isOnOnTheServer(store, choice)),
       store.setBoolValue(own(store, `${choice}_to_tell`), true),
       change(store, own(store, choice), isOn),
     ]);
@@ -51,12 +56,11 @@ export const AccountChoices = {
   heard(store: Store, told: Readonly<Record<Choice, boolean | null>>, askedAt: number): void {
     if (askedAt < lastChoiceAt) return;
     for (const choice of choices) {
-      const isOn = told[choice];
-      if (store.getBoolValue(own(store, `${choice}_to_tell`))) {
-        void tellTheServer(store, choice);
-      } else if (isOn !== null && isOn !== AccountChoices.isOn(store, choice)) {
-        void change(store, own(store, choice), isOn);
-      }
+      const isOn = told[choice] ?? isOnOnTheServer(store, choice);
+      const isNews = isOn !== isOnOnTheServer(store, choice);
+      if (isNews) void store.setBoolValue(own(store, `${choice}_on_server`), isOn);
+      if (store.getBoolValue(own(store, `${choice}_to_tell`))) void tellTheServer(store, choice);
+      else if (isNews) void change(store, own(store, choice), isOn);
     }
   },
 };
@@ -74,15 +78,18 @@ const tellTheServer = (store: Store, choice: Choice): Promise<boolean> =>
 async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> {
   const visit = AccountVisit.current.value;
   const [key, toTell] = [own(store, choice), own(store, `${choice}_to_tell`)];
+  const onServer = own(store, `${choice}_on_server`);
   for (;;) {
     const isOn = store.getBoolValue(key, true);
     const wasTaken = await new CustomerProfileService(store).setChoice(choice, isOn);
     if (wasTaken === null) await pause(triesAgainAfter, visit?.signal);
-    else if (store.getBoolValue(key, true) === isOn) {
+    if (wasTaken) await store.setBoolValue(onServer, isOn);
+    if (wasTaken !== null && store.getBoolValue(key, true) === isOn) {
       lastChoiceAt = performance.now();
       await store.removeKey(toTell);
       // Whispers are closed on the channel, too. But only the server turns calls away.
-      if (!wasTaken && choice === 'calls_on_channel') await change(store, key, !isOn);
+      const goesBack = !wasTaken && choice === 'calls_on_channel';
+      if (goesBack) await change(store, key, store.getBoolValue(onServer, true));
       return wasTaken;
     }
     if (visit?.isOver) return true;

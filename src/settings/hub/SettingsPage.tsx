@@ -18,11 +18,13 @@ import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import { quietly } from '../../network/quietly.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -34,6 +36,8 @@ import { useSettings } from '../useSettings.ts';
 import { confirmReset } from './confirmReset.ts';
 import { KeptVideosTile } from './KeptVideosTile.tsx';
 
+const looksEvery = 20_000;
+
 const row = (path: string, icon: Glyph, title: string, subtitle: string) => (
   <SettingsNavTile
     icon={icon}
@@ -43,13 +47,24 @@ const row = (path: string, icon: Glyph, title: string, subtitle: string) => (
   />
 );
 
+/** Two of the switches may be moved on another device, also while somebody looks at them here. */
+function useChoicesOfOtherDevices(store: SharedPrefsStorageService): void {
+  const isLookedAt = useIsInFront();
+  useEffect(() => {
+    if (!isLookedAt) return;
+    const round = () => new CustomerMembersService(store).fetch();
+    const poll = new SteadyPoll({ every: looksEvery, round, atStart: true });
+    poll.start();
+    return () => poll.stop();
+  }, [store, isLookedAt]);
+}
+
 /** Every setting, or the way to it. What the organisation has switched off has no row. */
 export function SettingsPage() {
   const settings = useSettings();
   const system = useConnectedSystem();
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(settings.store);
-  // Two of the switches may have been moved on another device.
-  useEffect(() => void quietly(() => new CustomerMembersService(settings.store).fetch()), [settings]);
+  useChoicesOfOtherDevices(settings.store);
   const isDark = settings.themeMode === 'dark';
   const hotkeys = shownHotkeys(settings);
   // Its page also has the headset's microphone.
