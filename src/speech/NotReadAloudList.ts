@@ -46,6 +46,12 @@ export class NotReadAloudList {
     return this.write(key === undefined ? [] : this.without(key));
   }
 
+  forgetMessage(messageId: number): Promise<void> {
+    const isOfIt = ({ key }: NotReadAloud) => key.startsWith('chat:') && key.endsWith(`:${messageId}`);
+    const entries = this.stored;
+    return entries.some(isOfIt) ? this.write(entries.filter((entry) => !isOfIt(entry))) : Promise.resolve();
+  }
+
   private get stored(): NotReadAloud[] {
     const list = readList(readJson(this.store.getStringValue(this.storageKey)));
     return list.flatMap((value) => readEntry(value) ?? []);

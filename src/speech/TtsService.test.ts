@@ -197,6 +197,15 @@ describe('taking turns', () => {
     },
   );
 
+  it('lists no message any more that was deleted', async () => {
+    here.engine = 'fails';
+    for (const id of [19, 9]) void here.arrives(`m${id}`, { id });
+    await pass(100_000);
+    expect(missed()).toHaveLength(2);
+    await here.tts.messageWasDeleted(9);
+    expect(missed()).toEqual(['m19: could_not_be_said']);
+  });
+
   it('sounds no alarm anew that it has given up on', async () => {
     here.engine = 'fails';
     void says.emergency();

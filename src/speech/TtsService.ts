@@ -134,6 +134,10 @@ export class TtsService {
     return this.queue.lookAgain();
   }
 
+  async messageWasDeleted(messageId: number): Promise<void> {
+    await Promise.all([this.queue.lookAgain(), this.notReadAloud.forgetMessage(messageId)]);
+  }
+
   noticeWasStopped(noticeId: string): Promise<void> {
     return this.queue.dropWhatReads(noticeReadOnceKey(noticeId));
   }
@@ -163,8 +167,9 @@ export class TtsService {
   }
 
   /**
-   * A few words for somebody who isn't looking at the screen, at once or not at all. Those of their SOS go before
-   * everything else and may wait, until there is something newer to say of it. Gives whether they were said.
+   * A few words for somebody who isn't looking at the screen: within two seconds or not at all, unless they may wait.
+   * Those of their SOS go before everything else, until there is something newer to say of it. Gives whether they were
+   * said.
    */
   async speakCue(words: string, cue: SpokenCue): Promise<boolean> {
     const item = SpeechItem.of(cueItem(words, cue, this.arrival()));

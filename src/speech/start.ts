@@ -45,7 +45,8 @@ export const speech: SubjectStart = {
   },
 
   accountCame: {
-    wordsTakenBack: (visit) => visit.add(ChatCache.of(visit).deletions.subscribe(() => tts().lookAgain())),
+    wordsTakenBack: (visit) =>
+      visit.add(ChatCache.of(visit).deletions.subscribe((id) => tts().messageWasDeleted(id))),
   },
 
   async forget({ scopeId, wasInForce }, store) {

@@ -1,7 +1,7 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 
-/** Names, and what names begin with: no message, no place and nothing half-written is in them. */
+/** Names, and what names begin with. No message is in them, and a place only where a server has yet to hear of it. */
 const outlastASignOut: readonly PlainKey[] = [
   // What a server has yet to hear.
   'coming_and_going_closed_at',

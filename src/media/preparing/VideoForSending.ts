@@ -53,7 +53,7 @@ export const VideoForSending = {
     return noLarger(facts, lowest);
   },
 
-  /** It never fails: what can't be made is left out, and the video then goes as it was picked. */
+  /** It never fails: what can't be made is left out, and the video then goes without being made smaller. */
   async prepare(
     file: Blob,
     { onFirstFacts, onProgress, signal }: Preparation,
