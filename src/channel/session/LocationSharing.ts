@@ -23,12 +23,12 @@ export class LocationSharing extends StayPart {
 
   /** For those who have just come, or may have missed it. Says nothing when something speaks against it. */
   async sharePositionIfEverythingAllows(): Promise<void> {
-    const { value: sosPlace } = this.session.events.ownSosPlace;
-    if (sosPlace) return this.tellForSos(sosPlace);
     await quietly(async () => {
       if (!this.isAllowed) return;
       const { allowed, accuracyMetres } = await this.decide();
       if (!allowed) return;
+      const { value: sosPlace } = this.session.events.ownSosPlace;
+      if (sosPlace) return this.tellForSos(sosPlace);
       const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
       const { fix } = await readPosition({ accuracy });
       // It may take long, and whoever has left shows nobody where they are.
