@@ -74,6 +74,7 @@ const page = {
     const { small: _, ...video } = await VideoForSending.prepare(file ?? new Blob(), {
       signal: stopping.signal,
       onFirstFacts() {},
+      isTooLarge: () => false,
       onProgress(done) {
         progress.push(done);
         if (stopsAtFirstProgress) stopping.abort();

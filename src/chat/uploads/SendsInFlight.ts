@@ -8,6 +8,7 @@ import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
+import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
 import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
@@ -142,6 +143,7 @@ export class SendsInFlight {
         signal,
         onFirstFacts: (video) => this.change(id, learntFrom(video, waiting)),
         onProgress: (preparing) => this.advance(id, { preparing }),
+        isTooLarge: ({ size }) => overTheSendingLimit('video', size) !== null,
       });
     const turn = this.preparations.then(() => (signal.aborted ? null : prepare())).catch(() => null);
     this.preparations = turn;

@@ -23,13 +23,14 @@ async function prepare(
   sizes: number[],
   stopping?: AbortController,
   untagged: Blob | null = ofSize(99),
+  isTooLarge = false,
 ) {
   const asked: string[] = [];
   const progress: number[] = [];
   const { signal } = stopping ?? new AbortController();
   const video = await VideoForSending.prepare(
     ofSize(100),
-    { onFirstFacts() {}, onProgress: (done) => progress.push(done), signal },
+    { onFirstFacts() {}, onProgress: (done) => progress.push(done), isTooLarge: () => isTooLarge, signal },
     {
       facts: async () => facts,
       frame: async () => ofSize(1),
@@ -69,6 +70,15 @@ it.each([
   { made: [0, 0], sent: [99, undefined] },
 ])('sends no copy that is empty or no smaller: %o', async ({ made, sent }) => {
   expect((await prepare(clip(1080, 60, 8e6), made)).sizes).toEqual(sent);
+});
+
+it.each([
+  ['is calm', clip(720, 60, 1.8e6), [], [], 100],
+  ['gets no smaller', clip(1080, 60, 8e6), [120], ['720@2000'], 100],
+  ['gets smaller', clip(1080, 60, 8e6), [50, 20], ['720@2000', '360@500'], 50],
+])('copies none that is too large to go, where it %s', async (_, facts, made, asked, sent) => {
+  const prepared = await prepare(facts, made, undefined, ofSize(99), true);
+  expect([prepared.asked, prepared.sizes[0]]).toEqual([asked, sent]);
 });
 
 it('does not go on to the small copy once it is stopped', async () => {

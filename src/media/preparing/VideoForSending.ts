@@ -19,6 +19,8 @@ export interface Preparation {
   readonly onFirstFacts: (video: PreparedVideo) => void;
   /** From 0 to 1, over both copies. */
   readonly onProgress: (done: number) => void;
+  /** For what the server would not take. */
+  readonly isTooLarge: (file: Blob) => boolean;
   readonly signal: AbortSignal;
 }
 
@@ -56,7 +58,7 @@ export const VideoForSending = {
   /** It never fails: what can't be made is left out, and the video then goes without being made smaller. */
   async prepare(
     file: Blob,
-    { onFirstFacts, onProgress, signal }: Preparation,
+    { onFirstFacts, onProgress, isTooLarge, signal }: Preparation,
     tools: VideoTools = videoToolsFor(file),
   ): Promise<PreparedVideo> {
     const facts = await tools.facts();
@@ -76,6 +78,8 @@ export const VideoForSending = {
     const wantsSmall = facts !== null && expectedBytes(facts, rung) > smallCopyAbove;
     const share = rung ? (wantsSmall ? mainCopysShare : 1) : 0;
     const shrunk = rung && (await encode(rung, 0, share));
+    // It gets no smaller, and a copy without its notes would be made in memory.
+    if (!isSmaller(shrunk) && isTooLarge(file)) return video;
     const untagged = isSmaller(shrunk) ? null : await tools.copyWithoutTags(signal);
     const anew = untagged || !facts ? null : (shrunk ?? (await encode(noLarger(facts, highest), 0, share)));
     if (untagged) video = { ...video, file: untagged };
