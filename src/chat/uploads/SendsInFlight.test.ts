@@ -47,6 +47,10 @@ async function sendsPicture(picture: Blob = aFile.file): Promise<string> {
   const outcome = await new CustomerChatService(chat.visit).sendImage(conversation, image);
   return outcome.ok ? '' : pictureSendErrorMessage(outcome);
 }
+async function replacesPicture(): Promise<string> {
+  const outcome = await new CustomerChatService(chat.visit).replacePhotoForOutcome(7, aFile.file);
+  return outcome.ok ? '' : pictureSendErrorMessage(outcome);
+}
 const ids = () => sends.uploads.value.map(({ id }) => id);
 
 /** Preparations that end when the test says so, or when they are stopped. */
@@ -125,7 +129,7 @@ it.each([
   { what: 'a file', send: sendsFile, sent: [0], after: 15_000, words: 'timed out' },
   { what: 'a file', send: sendsFile, sent: [0.2, 0.5, 0.7], after: 300_000, words: 'too slow' },
   { what: 'a file', send: sendsFile, sent: [0.5, 1], after: 60_000, words: 'timed out' },
-  { what: 'a picture', send: () => sendsPicture(), sent: [0.2, 0.5, 0.7], after: 60_000, words: 'too slow' },
+  { what: 'another picture', send: replacesPicture, sent: [0.2, 0.5, 0.7], after: 60_000, words: 'too slow' },
 ])(
   'gives $what up only while nothing moves, and says "$words": $sent',
   async ({ send, sent, after, words }) => {

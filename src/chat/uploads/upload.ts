@@ -78,7 +78,7 @@ export async function upload(
     if (leaving?.aborted) return { kind: 'notTheirs' };
     if (!answer) return { kind: 'cancelled' };
     // In the field a line that is lost says nothing: it is only still.
-    const isStill = onWait && answer.kind === 'timedOut';
+    const isStill = onWait && (answer.kind === 'timedOut' || answer.kind === 'tooSlow');
     if (answer.kind !== 'offline' && answer.kind !== 'unanswered' && !isStill) return answer;
     inReach.next(false);
     if (answer.kind !== 'offline') tries++;

@@ -1,3 +1,4 @@
+import axios, { type AxiosAdapter } from 'axios';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
@@ -59,15 +60,23 @@ it('lets an album wait for the line, whichever page is open, and somebody write 
   expect([arrived.size, marks(again), errors.mock.calls]).toEqual([5, [], []]);
 });
 
-it('lets an album wait also for a line that is only silent', async () => {
+it.each([
+  ['before a picture', 0, 40_000],
+  ['in the middle of one', 0.4, 70_000],
+])('lets an album wait also for a line that is only silent, %s', async (_, progress, givesUpAfter) => {
   let isThere = false;
+  const carry = axios.defaults.adapter as AxiosAdapter;
+  axios.defaults.adapter = (request) => {
+    if (progress) request.onUploadProgress?.({ progress, loaded: 0, bytes: 0, lengthComputable: true });
+    return carry(request);
+  };
   chat.answer = (path) => {
     if (isThere) return answerWith({ messages: [], id: 1 });
     return path === 'send' ? new Promise(() => {}) : noNetwork;
   };
   const thread = open();
   const sent = sendFive(thread);
-  await vi.advanceTimersByTimeAsync(40_000);
+  await vi.advanceTimersByTimeAsync(givesUpAfter);
   expect([sends().length, marks(thread)]).toEqual([3, [Array(5).fill('waiting')]]);
   isThere = true;
   await vi.advanceTimersByTimeAsync(20_000);
