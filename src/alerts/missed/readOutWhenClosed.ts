@@ -1,4 +1,5 @@
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
@@ -24,7 +25,7 @@ export async function readOutWhenClosed(alert: AppAlert, store: SharedPrefsStora
 function newsOf(alert: AppAlert): OperatorNews {
   const { language, priority, speakRequested, topic } = alert;
   const noticeId = alert.noticeId.trim();
-  const number = parseInteger(noticeId.replace(/^notice-/, '')) ?? 0;
+  const number = parseInteger(bareNoticeId(noticeId)) ?? 0;
   return {
     text: noticeSentence(alert.title, alert.body),
     isSystem: alert.systemName !== null,

@@ -1,6 +1,7 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { readObject } from '../../host/readers.ts';
+import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import { isGoingOn, readEmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
@@ -10,9 +11,7 @@ export const TakenBack = {
   applies(event: JsonObject): boolean {
     if (event.kind !== 'message' && event.kind !== 'broadcast') return false;
     const { withdrawn, notice_id, message_id, emergency_alert } = { ...event, ...readObject(event.data) };
-    const notice = textForm(notice_id)
-      .trim()
-      .replace(/^notice-/, '');
+    const notice = bareNoticeId(textForm(notice_id));
     const alarm = readEmergencyAlertMark(emergency_alert);
     return (
       withdrawn === true ||

@@ -1,3 +1,4 @@
+import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import type { MessagePriority } from '../../messages/MessagePriority.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { serverSpeechPath } from '../../speech/engine/server/serverSpeechPath.ts';
@@ -20,7 +21,7 @@ export async function readTheNoticesOut(
   );
   const [first] = unheard;
   if (!first) return;
-  const number = parseInteger(first.uniqueId.trim().replace('notice-', '')) ?? 0;
+  const number = parseInteger(bareNoticeId(first.uniqueId)) ?? 0;
   await speech.speakNotification(
     { source: 'channelNotice', text: sentence(first, unheard.length - 1) },
     {

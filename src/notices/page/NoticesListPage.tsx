@@ -6,6 +6,7 @@ import NoBellIcon from '~icons/material-symbols/notifications-off-outline-rounde
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
+import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
@@ -121,7 +122,7 @@ function NoticesBody({ visit }: { visit: AccountVisit }) {
 function useNoticeInTheAddress(bloc: NoticesBloc): void {
   const id = new URLSearchParams(useLocation().search).get('notice')?.trim();
   const notice = useValue(bloc.notices)?.find(
-    ({ uniqueId }) => id && [id, `notice-${id}`].includes(uniqueId),
+    ({ uniqueId }) => id && bareNoticeId(uniqueId) === bareNoticeId(id),
   );
   const wasOpened = useRef(false);
   useEffect(() => {
