@@ -134,7 +134,7 @@ export class SocketBloc {
     const isWanted = () => wish === this.wish;
     const leavesAnother = this.channelLink.value !== 'notOnAChannel';
     if (isTheirWish) this.choices += 1;
-    this.presses.startOver();
+    this.presses.startOver({ isTheirWish });
     this.forget('room_name');
     if (leavesAnother) this.session.closeSocketForSwitch({ isTheirWish });
     this.forget('socket_id');
@@ -221,7 +221,7 @@ export class SocketBloc {
   leave({ isTheirWish = true } = {}): void {
     this.wish += 1;
     // While it is still known which channel the floor belongs to.
-    this.presses.startOver();
+    this.presses.startOver({ isTheirWish });
     this.forget('room_name');
     this.forget('socket_id');
     this.isLeaving = true;

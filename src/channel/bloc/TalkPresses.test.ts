@@ -292,6 +292,18 @@ describe('the sound of a press', () => {
     expect(presses.hasJustEndedByItself).toBe(false);
   });
 
+  it.each([
+    [true, false, []],
+    [false, true, [hasEnded]],
+  ])('needs no words where they leave the channel themselves: %s', async (isTheirWish, isMeant, said) => {
+    const { presses, spoken } = await onTheChannel();
+    presses.toggle('service');
+    presses.floorChanged(mine('granted'));
+    presses.startOver({ isTheirWish });
+    await soon();
+    expect([presses.hasJustEndedByItself, spoken]).toEqual([isMeant, said]);
+  });
+
   it('is all that they get where nothing can be said, so that a tap begins no talk however late it comes', async () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());

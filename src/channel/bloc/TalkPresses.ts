@@ -59,8 +59,8 @@ export class TalkPresses {
   private press: Press | null = null;
   /** Their last talk, if they have not ended it, and when they were told so. */
   private endedByItself: { toldAt: number | null } | null = null;
-  /** What was to be said of the one before is no longer true. */
-  private readonly talkBegins = new Subject<void>();
+  /** Nothing is to be said of it any more. */
+  private readonly lastIsForgotten = new Subject<void>();
   private lastCue = 0;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
@@ -98,8 +98,7 @@ export class TalkPresses {
       return;
     }
     this.end();
-    this.endedByItself = null;
-    this.talkBegins.next();
+    this.forgetTheLast();
     this.become({ on, isToggled, talk: 'asked' });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
@@ -138,9 +137,10 @@ export class TalkPresses {
     if (this.press?.on === 'headset') this.end();
   }
 
-  /** Another channel, or none. */
-  startOver(): void {
-    this.end();
+  /** Another channel, or none. Whoever has chosen that has ended their talk with it. */
+  startOver({ isTheirWish = false } = {}): void {
+    this.end({ byItself: !isTheirWish });
+    if (isTheirWish) this.forgetTheLast();
     this.floor.next(PttFloorControlState.idle);
   }
 
@@ -173,13 +173,18 @@ export class TalkPresses {
     }
   }
 
+  private forgetTheLast(): void {
+    this.endedByItself = null;
+    this.lastIsForgotten.next();
+  }
+
   /** `why`: it did so by itself, and they are told. */
   private talkEnded({ on }: Press, why: TextKey | null): void {
     void this.playWhenTheHeadsetCanHear('release');
     const end = { toldAt: null as number | null };
     this.endedByItself = why && end;
     if (!why) return;
-    const knowing = this.tell(on, why).pipe(filter(Boolean), take(1), takeUntil(this.talkBegins));
+    const knowing = this.tell(on, why).pipe(filter(Boolean), take(1), takeUntil(this.lastIsForgotten));
     knowing.subscribe(() => {
       end.toldAt = Date.now();
     });
@@ -195,7 +200,7 @@ export class TalkPresses {
 
   private async say(why: TextKey): Promise<boolean> {
     const canHear = await AudioRouteController.instance.untilTheHeadsetCanHear();
-    return canHear && !isSosOnTheAir() && sayOutLoud(why, { mayWait: true, until: this.talkBegins });
+    return canHear && !isSosOnTheAir() && sayOutLoud(why, { mayWait: true, until: this.lastIsForgotten });
   }
 
   private become(press: Press | null): void {
