@@ -97,6 +97,19 @@ it.each([
   expect(GuestVisit.takeEndedNotice()).toEqual(sentence ? null : expect.stringContaining('has ended'));
 });
 
+it.each([
+  ['it is their own', true],
+  ["it is a colleague's", false],
+])('finds out whose account a refusal calls switched off: %s', async (_whose, isOwn) => {
+  await login('tomasz');
+  if (isOwn) personCalled(server.organisation, 'tomasz').approval = 'disabled';
+  server.disturb('/channels/sync', { code: 'customer_account_disabled' });
+  expect(await codeOf(device.remote.listChannels())).toBe('customer_account_disabled');
+  await vi.waitFor(() => expect(server.requestsTo('/session/refresh')).toHaveLength(1));
+  await vi.waitFor(() => expect(device.accounts.getActiveAccount() === null).toBe(isOwn));
+  expect(await codeOf(device.remote.listChannels())).toBe(isOwn ? 'missing_session_token' : 'fine');
+});
+
 it('asks to join, waits, and is let in', async () => {
   const asks = { displayName: 'Noor Aziz', contact: 'noor@home.example', password: 'bluemountain' };
   const join = () => device.repository.signup({ ...asks, panelCode: 'TARNFELL' });

@@ -211,23 +211,23 @@ it('fetches once after a burst of changes and on coming back, until the account 
     .mockRejectedValue(new MembersMenuClosed());
   const groups = vi.spyOn(GroupChats.of(visit), 'ensureFresh').mockResolvedValue();
   vi.useFakeTimers();
-  const fetchesAfter = (ms: number, event?: string) => {
+  const fetchesAfter = async (ms: number, event?: string) => {
     if (event) expect(live.handle(event, { data: {} })).toBe(true);
-    vi.advanceTimersByTime(ms);
+    await vi.advanceTimersByTimeAsync(ms);
     return fetch.mock.calls.length;
   };
-  expect(fetchesAfter(1000, 'live:channel-changed')).toBe(0);
-  expect(fetchesAfter(300, 'live:members-changed')).toBe(0);
-  expect(fetchesAfter(300, 'live:account-changed')).toBe(0);
-  expect(fetchesAfter(1000)).toBe(1);
+  expect(await fetchesAfter(1000, 'live:channel-changed')).toBe(0);
+  expect(await fetchesAfter(300, 'live:members-changed')).toBe(0);
+  expect(await fetchesAfter(300, 'live:account-changed')).toBe(0);
+  expect(await fetchesAfter(1000)).toBe(1);
   appLifecycle.next('hidden');
-  expect(fetchesAfter(1000)).toBe(1);
+  expect(await fetchesAfter(1000)).toBe(1);
   appLifecycle.next('resumed');
   expect(groups).toHaveBeenCalledOnce();
-  expect(fetchesAfter(1000)).toBe(2);
-  fetchesAfter(100, 'live:members-changed');
+  expect(await fetchesAfter(1000)).toBe(2);
+  await fetchesAfter(100, 'live:members-changed');
   visit.end();
-  expect(fetchesAfter(1000)).toBe(2);
+  expect(await fetchesAfter(1000)).toBe(2);
 });
 
 /** Whoever is on the channel besides the person, by their ids. */

@@ -46,7 +46,7 @@ export class CustomerMembersService {
    */
   fetch(atLeast = pageSize): Promise<MembersDirectory | null> {
     const channel = this.channel();
-    return fetching.share([whoseTurn(), channel.active_channel_id].join('|'), async () => {
+    return fetching.share([whoseTurn(), channel.active_channel_id, atLeast].join('|'), async () => {
       const askedAt = performance.now();
       const number = ++asked;
       const answer = await this.ask({ ...channel, page: 1, per_page: sizeCovering(atLeast) });

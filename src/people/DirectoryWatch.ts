@@ -1,4 +1,4 @@
-import { debounceTime, filter, merge, tap, throttle, timer } from 'rxjs';
+import { concatMap, debounceTime, filter, merge, startWith, tap, throttle, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
@@ -31,10 +31,11 @@ export const DirectoryWatch = {
   ): void {
     if (visit.isOver) return;
     const strangers = new Strangers(store, channel);
-    let hasChanged = false;
+    let hasChanged = true;
     const isDue = () => hasChanged || strangers.yetToAskFor.length > 0;
     /** What could not be had stays due, and the next occasion tries again. */
     const refresh = async () => {
+      if (!isDue()) return;
       hasChanged = false;
       const asked = strangers.yetToAskFor;
       // The more colleagues it names, the fewer are strangers when they come.
@@ -59,11 +60,12 @@ export const DirectoryWatch = {
       filter(isDue),
       debounceTime(settle),
       throttle(growingPauses(), { leading: true, trailing: true }),
-      filter(isDue),
+      startWith(null),
+      // An answer that is under way may not name those who have come since.
+      concatMap(refresh),
     );
-    visit.add(fetching.subscribe(() => void refresh()));
+    visit.add(fetching.subscribe());
     visit.add(appCameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
-    void refresh();
   },
 };
 

@@ -115,7 +115,7 @@ export const CustomerErrorClassification = {
 const approvalErrors: Readonly<Record<CustomerApprovalStatus, CustomerErrorKind>> = {
   pending: commonErrors.approvalPending,
   rejected: commonErrors.approvalRejected,
-  disabled: { ...commonErrors.accessDenied, leadsTo: 'signIn' },
+  disabled: { ...commonErrors.accessDenied, leadsTo: 'account' },
   approved: commonErrors.unknown,
 };
 

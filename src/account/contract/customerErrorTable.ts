@@ -15,7 +15,9 @@ export type WhereItLeads =
   | 'newSession'
   /** To the sign-in, which tells them why. */
   | 'signIn'
-  /** There too, unless a manager lets them in within a minute. */
+  /** There too, where the server gives them no new session either. Else it means somebody else, such as who they called. */
+  | 'account'
+  /** The same, unless a manager lets them in within a minute. */
   | 'approval'
   /** There too, unless the server soon knows its branches again: it may be being replaced. */
   | 'address'
@@ -84,7 +86,7 @@ export const commonErrors = {
   },
   approvalRejected: {
     code: 'customer_admin_rejected',
-    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
+    ...stops('approvalRejected', 'accessDisabled', 'account'),
     title: 'Registration rejected',
     unlessTold:
       'This device was not let in. Ask your manager about it, or sign in on a device you used before.',
@@ -97,13 +99,13 @@ export const commonErrors = {
   },
   deviceDisabled: {
     code: 'device_disabled',
-    ...stops('deviceDisabled', 'accessDisabled', 'signIn'),
+    ...stops('deviceDisabled', 'accessDisabled', 'account'),
     title: 'Device disabled',
     message: 'This device is switched off for your account. Ask your administrator about it.',
   },
   userDisabled: {
     code: 'user_disabled',
-    ...stops('userDisabled', 'accessDisabled', 'signIn'),
+    ...stops('userDisabled', 'accessDisabled', 'account'),
     title: 'Account disabled',
     message: 'This account is switched off. Ask your manager to switch it back on.',
   },
@@ -174,7 +176,7 @@ export const commonErrors = {
 } satisfies Record<string, CustomerErrorKind>;
 
 const banned = {
-  ...stops('userDisabled', 'accessDisabled', 'signIn'),
+  ...stops('userDisabled', 'accessDisabled', 'account'),
   title: 'You cannot sign in',
   unlessTold:
     'A warning on this account stops it signing in. Ask your operator what it is for and when it ends.',
@@ -321,24 +323,24 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   approval_rejected: commonErrors.approvalRejected,
   device_rejected: commonErrors.approvalRejected,
   customer_joining_closed: {
-    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
+    ...stops('approvalRejected', 'accessDisabled', 'account'),
     title: 'Registration is closed',
     unlessTold:
       'This branch is not taking new members from the app. Ask your admin for an account, then sign in with it.',
   },
   customer_branch_full: {
-    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
+    ...stops('approvalRejected', 'accessDisabled', 'account'),
     title: 'Branch is full',
     unlessTold: 'This branch has no room for new members right now. Ask your admin.',
   },
   customer_device_limit_reached: {
-    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
+    ...stops('approvalRejected', 'accessDisabled', 'account'),
     title: 'Device limit reached',
     unlessTold:
       'This account has reached the number of devices your admin allows. Sign in on the device you used before, or ask your admin to remove one.',
   },
   customer_device_kind_not_allowed: {
-    ...stops('approvalRejected', 'accessDisabled', 'signIn'),
+    ...stops('approvalRejected', 'accessDisabled', 'account'),
     title: 'Device not allowed',
     unlessTold:
       'Your admin does not allow this kind of device on this account. Use another device, or ask your admin.',

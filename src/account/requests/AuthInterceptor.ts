@@ -6,6 +6,8 @@ import axios, {
   type InternalAxiosRequestConfig,
   isAxiosError,
 } from 'axios';
+import { ago } from '../../host/ago.ts';
+import { quietly } from '../../network/quietly.ts';
 import { sessionPending, untrustedServer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -16,7 +18,7 @@ import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
-import { isAboutThePerson } from './isAboutThePerson.ts';
+import { isAboutThePerson, mayBeAboutThePerson } from './isAboutThePerson.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
@@ -51,6 +53,8 @@ const waysIn = [
   '/reports/client-actions',
 ];
 
+const isNotAskedAgainFor = 20_000;
+
 /** What comes of a refused session: an answer to the request sent again, or what the refusal means. */
 type Outcome = AxiosResponse | 'refused' | 'undecided';
 
@@ -61,6 +65,7 @@ type Outcome = AxiosResponse | 'refused' | 'undecided';
 export class AuthInterceptor {
   private readonly store: SharedPrefsStorageService;
   private readonly presentsTheSession: boolean;
+  private lastInDoubt = 0;
 
   /**
    * A client that presents the session lives as long as the app: its requests go to whichever server is trusted
@@ -111,10 +116,20 @@ export class AuthInterceptor {
     const answer = whatCameBack(error);
     if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
     const outcome = refusesTheSession(error) ? await this.sendWithALiveSession(request, error) : 'refused';
+    if (outcome === 'refused' && mayBeAboutThePerson(error)) void this.findOutWhomItMeans(request, error);
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
     return outcome;
+  }
+
+  /** If it means this person, the server gives them no new session either. */
+  private async findOutWhomItMeans({ url = '' }: InternalAxiosRequestConfig, refusal: AxiosError) {
+    // A guest gets none anyway.
+    if (GuestVisit.isLive || waysIn.some((one) => url.includes(one))) return;
+    if (ago(this.lastInDoubt) < isNotAskedAgainFor) return;
+    this.lastInDoubt = Date.now();
+    await quietly(async () => getIt.get(RenewsTheSession).renew(await this.storedToken(), refusal));
   }
 
   private async noteRequiredPassword(): Promise<void> {

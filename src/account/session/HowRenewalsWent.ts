@@ -60,6 +60,7 @@ export const HowRenewalsWent = {
 const patienceWith: Readonly<Record<WhereItLeads, number | null>> = {
   newSession: 0,
   signIn: 0,
+  account: 0,
   approval: minute,
   // While a server is being replaced, its gateway may answer anything.
   address: tenMinutes,
