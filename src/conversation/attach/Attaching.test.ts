@@ -301,6 +301,20 @@ it.each([
   expect(thread.writing.state.value.error).toMatch(promises ? /not arrive twice/ : /has not said whether/);
 });
 
+it('takes where somebody is for no second try of a point that they have picked', async () => {
+  const { attaching, service } = await opened();
+  const sends = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
+  for (const [longitude, isPicked] of [
+    [12, true],
+    [11, false],
+  ] as const) {
+    const place = { latitude: 47, longitude, forSeconds: 0, isPicked };
+    await attaching.sendPicked({ kind: 'place', place });
+  }
+  const [point, place] = sends.mock.calls.map(([, { clientKey }]) => clientKey);
+  expect(place).not.toBe(point);
+});
+
 it('begins a new live place after one that was stopped, though the answer to that had been lost', async () => {
   const { attaching, thread, service, server } = await opened();
   const place = { latitude: 47, longitude: 11, forSeconds: 900, isPicked: false };

@@ -31,8 +31,10 @@ export function sendThePlace(thread: ChatThread, { isPicked, ...place }: PlaceTo
   const outgoing = { ...place, kind, body: locationWire(place) } as const;
   // The device finds itself somewhere else at each try. One that is followed is the same all the same.
   if (kind === 'live_location') return send(thread, outgoing, `for ${place.forSeconds} seconds`);
-  // After a minute they may have gone on. And nobody hits a point on the map twice.
-  return send(thread, outgoing, 'where they are', isPicked ? 0 : minute);
+  // Nobody hits a point on the map twice.
+  if (isPicked) return send(thread, outgoing, 'a point', 0);
+  // After a minute they may have gone on.
+  return send(thread, outgoing, 'where they are', minute);
 }
 
 /** `meant` is what the person means by it. Nothing is held for later: a place that arrives an hour late misleads. */
