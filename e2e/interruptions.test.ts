@@ -147,7 +147,7 @@ it('keeps a voice note that is being spoken while somebody calls and another one
   await press(page, 'No thanks');
 });
 
-it('tells of a call that rang on a locked phone for nobody, and offers a channel back to somebody who looks', async () => {
+it('tells of a call that rang on a locked phone for nobody, and goes back to the channel after one that was taken there', async () => {
   const { server } = here;
   const { page, host } = await here.newPhone();
   await comeOnTheChannel(page, server, 'amara');
@@ -171,9 +171,10 @@ it('tells of a call that rang on a locked phone for nobody, and offers a channel
   await press(page, 'Take the call');
   await status(page, clock);
   colleagueHangsUp(server, 'jonas');
+  await eventually(() => [host.talkService.isRunning, host.callService.notice]).toEqual([true, null]);
   await callPage(page).waitFor({ state: 'detached' });
-  await page.waitForTimeout(9000);
   await host.keyguard.unlock();
-  await press(page, 'Rejoin');
   await talkButton(page).waitFor();
+  await sees(page, 'Nobody is speaking.');
+  expect(await page.getByRole('button', { name: 'Rejoin' }).count()).toBe(0);
 }, 120_000);

@@ -1,6 +1,7 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -94,7 +95,7 @@ export class CallFlow {
 
   /** Since somebody else is on it, in milliseconds. */
   get elapsed(): number {
-    return this.startedAt === null ? 0 : Date.now() - this.startedAt;
+    return this.startedAt === null ? 0 : ago(this.startedAt);
   }
 
   /** A call that is not answered yet can't be left behind. */
@@ -130,9 +131,9 @@ export class CallFlow {
     await oneVoice.takeTheVoiceForACall();
     if (!isWanted()) return;
     const handOver = LockSafeSurfaces.handOver();
-    const givesUpAt = Date.now() + ringsAtMost;
+    const answeredAt = Date.now();
     const answered = await this.calls.answer(this.callId, {
-      isWanted: () => isWanted() && Date.now() < givesUpAt,
+      isWanted: () => isWanted() && ago(answeredAt) < ringsAtMost,
       mayBeKnown: (may) => {
         this.mayBeOnIt = may;
       },

@@ -1,8 +1,13 @@
+import { combineLatest, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import { sayToWhoeverDoesNotLook } from '../channel/sayOutLoud.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
+import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { quietly } from '../network/quietly.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { turnsOf } from './interruptions/turnOf.ts';
 
 /** The channel that somebody has left for a call. */
 export interface ChannelLeft {
@@ -31,6 +36,13 @@ export interface TalkChannelHooks {
 const channelOffer = 'offer-channel-back';
 const thePhoneIsWaitedFor = 3_000;
 
+const looks = combineLatest([appLifecycle, ThePhoneIsLocked.instance.locked]).pipe(map(somebodyLooks));
+/** As one yes or no: app, lock and turn all tell at once, and nobody is brought back twice. */
+const mayBringThemBack = combineLatest([looks, turnsOf('wayBack')]).pipe(
+  map(([isSeen, turn]) => !isSeen && turn === 'now'),
+  distinctUntilChanged(),
+);
+
 /** Keeps a call and a talk channel from holding the voice at the same time. */
 export class OneVoicePath {
   static readonly instance = new OneVoicePath();
@@ -48,7 +60,13 @@ export class OneVoicePath {
 
   /** Null until an account has come. */
   hooks: TalkChannelHooks | null = null;
+  /** Until they are on a channel again, or want to be on none. */
   private left: ChannelLeft | null = null;
+  /** From the end of the call on. */
+  private bringing = Subscription.EMPTY;
+  private wayBack: Promise<void> | undefined;
+  /** They have heard that they are off this one. */
+  private heardOf: ChannelLeft | null = null;
 
   get isOnAChannel(): boolean {
     return this.hooks?.isOnAChannel() ?? false;
@@ -65,8 +83,8 @@ export class OneVoicePath {
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
     if (!hooks || !id) return;
     const name = hooks.channelName().trim() || id;
-    await hooks.leaveTheChannel({ forACall: true });
     this.left = { id, name };
+    await hooks.leaveTheChannel({ forACall: true });
     AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
       icon: ChannelIcon,
       dedupeKey: 'left-channel-for-call',
@@ -75,13 +93,12 @@ export class OneVoicePath {
   }
 
   /**
-   * Offers the channel back, once. Also for a call that the server refused to start. Where nobody looks, the app goes back
-   * by itself, and the offer stands until it is there.
+   * Offers the channel back. Also for a call that the server refused to start. Whenever nobody looks, the app goes back by
+   * itself, and the offer stands until it is there.
    */
   async theCallEnded(): Promise<void> {
     const { left } = this;
     if (!left) return;
-    this.forgetTheChannelLeft();
     AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
       icon: ChannelIcon,
       dedupeKey: channelOffer,
@@ -90,10 +107,15 @@ export class OneVoicePath {
       actionLabel: t('oneVoice.rejoin'),
       onAction: () => this.hooks?.goBackTo(left),
     });
-    if (!somebodyLooks()) await quietly(async () => this.hooks?.comeBackTo(left), thePhoneIsWaitedFor);
+    if (this.bringing.closed) {
+      this.bringing = mayBringThemBack.subscribe((may) => {
+        this.wayBack = may ? this.bringThemBack() : undefined;
+      });
+    }
+    await quietly(() => this.wayBack, thePhoneIsWaitedFor);
   }
 
-  /** They are on a channel again. */
+  /** They are on a channel again, or want to be on none. */
   takeBackTheOffer(): void {
     this.forgetTheChannelLeft();
     AppNotifications.instance.takeBack(channelOffer);
@@ -102,5 +124,15 @@ export class OneVoicePath {
   /** The person hangs up to go on a channel, so the one that they left for the call is not offered back. */
   forgetTheChannelLeft(): void {
     this.left = null;
+    this.bringing.unsubscribe();
+  }
+
+  private async bringThemBack(): Promise<void> {
+    const { left } = this;
+    const isOnTheWay = left && (await this.hooks?.comeBackTo(left));
+    if (isOnTheWay || !left || left !== this.left || left === this.heardOf) return;
+    this.heardOf = left;
+    const until = looks.pipe(filter((isSeen) => isSeen));
+    sayToWhoeverDoesNotLook(t('oneVoice.onNone', { channel: left.name }), { until });
   }
 }

@@ -4,6 +4,7 @@ import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRem
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import '../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import {
   type FakeVoiceService,
@@ -62,6 +63,7 @@ beforeEach(async () => {
   api = await AccountInTest.start();
   api.answer = () => answerWith(wire);
   ({ service, store } = await sessionInTest());
+  aQuietChannel(api.store);
   await store.removeKey('display_name');
   requestRtcAdmission.mockReset();
   const remote = { requestRtcAdmission } as never;

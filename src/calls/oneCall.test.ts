@@ -1,5 +1,6 @@
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { noNetwork } from '../account/AccountInTest.fixture.ts';
+import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
@@ -92,4 +93,54 @@ it('takes down the notice of a call that was killed with its run of the app', as
   new OngoingCall().startListening();
   await here.pass(0);
   expect(stopCall).toHaveBeenCalledOnce();
+});
+
+describe('whoever has left their channel for a call', () => {
+  const spoken: string[] = [];
+  const comeBackTo = vi.fn(async () => true);
+  const isOnAChannel = vi.fn(() => true);
+  const hasACall = async () => {
+    here.call = wireCall('answered');
+    here.open(false);
+    await here.pass(0);
+    isOnAChannel.mockReturnValue(false);
+    void OngoingCall.instance.hangUp();
+    await here.pass(1000);
+  };
+  const lookAway = async () => {
+    appLifecycle.next('resumed');
+    appLifecycle.next('hidden');
+    await here.pass(0);
+  };
+
+  beforeEach(() => {
+    spoken.length = 0;
+    comeBackTo.mockReset().mockResolvedValue(true);
+    isOnAChannel.mockReset().mockReturnValue(true);
+    OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel, comeBackTo };
+    speakCuesWith(async (words) => spoken.push(words));
+    return () => speakCuesWith(null);
+  });
+
+  it.each([1, 2])(
+    'is brought back as soon as they do not look, also after calls in a row (%i)',
+    async (calls) => {
+      for (let call = 0; call < calls; call++) await hasACall();
+      await here.pass(20_000);
+      expect(comeBackTo).not.toHaveBeenCalled();
+      await lookAway();
+      expect([comeBackTo.mock.calls, spoken]).toEqual([[[{ id: '11', name: 'Valley' }]], []]);
+    },
+  );
+
+  it('hears once that they are on none where nothing leads back', async () => {
+    comeBackTo.mockResolvedValue(false);
+    await hasACall();
+    await lookAway();
+    await lookAway();
+    expect([comeBackTo.mock.calls.length, spoken]).toEqual([
+      2,
+      ['You are on no channel now. Open the app to go back to Valley.'],
+    ]);
+  });
 });

@@ -612,6 +612,24 @@ describe('whoever has lost their channel', () => {
     expect(shown()).toBe(expected);
     expect(told().filter((words) => words === 'Go back to Harbour?')).toHaveLength(offers);
   });
+
+  it('to a call, goes back when the phone is put away later on, and stays off whoever leaves on the way', async () => {
+    await joinHarbour();
+    await OneVoicePath.instance.takeTheVoiceForACall();
+    await OneVoicePath.instance.theCallEnded();
+    await settle(20_000);
+    expect(shown()).toBe('Harbour, notOnAChannel');
+    session.answersJoins = false;
+    appLifecycle.next('paused');
+    await settle();
+    expect(shown()).toBe('Harbour, connecting');
+    // By the phone's notice.
+    session.leave();
+    appLifecycle.next('resumed');
+    appLifecycle.next('paused');
+    await settle();
+    expect([shown(), told()]).toEqual(['Harbour, notOnAChannel', []]);
+  });
 });
 
 it.each<[string, () => Promise<unknown>]>([

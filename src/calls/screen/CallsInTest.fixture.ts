@@ -69,6 +69,7 @@ export async function callsInTest() {
     dismissPushedPages();
     await here.pass(0);
     OneVoicePath.instance.hooks = null;
+    OneVoicePath.instance.forgetTheChannelLeft();
     await OngoingCall.instance.flow?.step('end');
     appLifecycle.next('resumed');
     toastHostLeaves();

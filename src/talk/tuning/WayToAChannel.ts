@@ -110,6 +110,7 @@ export class WayToAChannel {
       case 'LeaveState':
         // By the phone's notice, for example. A way that the session doesn't know of yet goes on.
         if (way?.isPassed || way?.leavesAnother) this.take(null);
+        if (state.isTheirWish) OneVoicePath.instance.takeBackTheOffer();
         void AudioModeReset.reset();
         break;
     }

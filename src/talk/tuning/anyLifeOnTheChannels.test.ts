@@ -64,6 +64,13 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
   const everRefused = new Set<Name>();
   const isOff = () => life.session.channelLink.value === 'notOnAChannel';
   const isInACall = () => !ActiveCallGuard.instance.canStartCall;
+  const hangUp = async (then: Parameters<typeof life.hangUp>[0]) => {
+    await life.hangUp(then);
+    if (isOff()) return;
+    onlooker.isOffForACall = false;
+    // The channel that she had left, though she has turned the dial since.
+    onlooker.belongs ??= names.find((name) => name === life.tuning.state.value.selected) ?? null;
+  };
 
   const acts: Record<string, (name: Name) => unknown> = {
     async goesTo(name) {
@@ -90,9 +97,7 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
       await life.takeACall();
     },
     async hangsUp() {
-      if (!isInACall()) return;
-      await life.hangUp(any(['goes back', 'has the phone in her pocket', 'stays off']));
-      if (!isOff()) onlooker.isOffForACall = false;
+      if (isInACall()) await hangUp(any(['goes back', 'has the phone in her pocket', 'stays off']));
     },
     callsForHelp() {
       if (isOff() || isInACall()) return;
@@ -136,8 +141,7 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
   life.service.refusals.clear();
   Object.assign(life.service, { isSilent: false, hasANetwork: true });
   if (!mayJoin) await life.allowJoining(true);
-  if (isInACall()) await life.hangUp('goes back');
-  if (!isOff()) onlooker.isOffForACall = false;
+  if (isInACall()) await hangUp('goes back');
   await pass(2_000);
   life.onlyOpen(names.filter((name) => !everRefused.has(name)));
   for (let halfMinutes = 0; halfMinutes < 6; halfMinutes++) {
