@@ -6,7 +6,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsMore, sendsNothing } from './sound.ts';
-import { eventually, openTab, press, sees, signIn } from './steps.ts';
+import { eventually, openTab, press, sees } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
@@ -28,7 +28,7 @@ async function onThePhone(handle: string, settings: BrowserContextOptions = {}) 
   await countSound(page);
   await comeOnTheChannel(page, here.server, handle);
   await eventually(() => host.talkService.isRunning).toBe(true);
-  return { page, pressKey: host.talkService.press };
+  return { page, host, pressKey: host.talkService.press };
 }
 
 it('counts down, can be cancelled, reaches a colleague with sound and position, outlasts a break, and ends', async () => {
@@ -248,28 +248,19 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   await sendsNothing(page);
 });
 
-it('tells whoever is not heard any more, after a reload and when the session was ended, and lets them call again', async () => {
+it('tells whoever is not heard any more after a reload, and lets them call again', async () => {
   const page = await here.newWindow();
   await countSound(page);
   await comeOnTheChannel(page, here.server, 'diego');
   await press(page, 'Quick controls');
   await press(page, 'SOS');
   await says(page, 'Speak Now');
-  async function isToldAndCallsAgain() {
-    await says(page, 'Your SOS has stopped');
-    await sees(page, 'Nobody hears you any more.');
-    await press(page, 'Try again');
-    await says(page, 'Speak Now');
-    await sendsMore(page);
-  }
   await page.reload();
-  await isToldAndCallsAgain();
-
-  const { organisation } = here.server;
-  resetPassword(organisation, personCalled(organisation, 'diego'), 'greymountain');
-  await sees(page, 'Nobody hears you any more. Get help another way');
-  await signIn(page, 'diego', 'greymountain');
-  await isToldAndCallsAgain();
+  await says(page, 'Your SOS has stopped');
+  await sees(page, 'Nobody hears you any more.');
+  await press(page, 'Try again');
+  await says(page, 'Speak Now');
+  await sendsMore(page);
 
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
@@ -278,25 +269,18 @@ it('tells whoever is not heard any more, after a reload and when the session was
   expect(new URL(page.url()).pathname).toBe('/ptt');
 }, 120_000);
 
-it('tells somebody whose session ends in their pocket that their SOS has stopped, or was never sent', async () => {
+it('tells somebody whose session ends in their pocket that no SOS was sent', async () => {
   const { organisation } = here.server;
-  for (const [handle, isOut, words] of [
-    ['kofi', true, 'Your SOS has stopped'],
-    ['leila', false, 'No SOS was sent'],
-  ] as const) {
-    const { page, host } = await here.newPhone();
-    await comeOnTheChannel(page, here.server, handle);
-    await eventually(() => host.talkService.isRunning).toBe(true);
-    await turn(page, 'hidden');
-    await host.talkService.press('headsetSos');
-    if (isOut) await eventually(alerts).toHaveLength(1);
-    resetPassword(organisation, personCalled(organisation, handle), 'greymountain');
-    const shade = () => host.notifications.shown.map(({ title }) => title);
-    await eventually(shade).toContain(words);
-    await turn(page, 'visible');
-    await sees(page, words);
-    await eventually(shade).not.toContain(words);
-  }
+  const { page, pressKey, host } = await onThePhone('leila');
+  await turn(page, 'hidden');
+  await pressKey('headsetSos');
+  resetPassword(organisation, personCalled(organisation, 'leila'), 'greymountain');
+  const words = 'No SOS was sent';
+  const shade = () => host.notifications.shown.map(({ title }) => title);
+  await eventually(shade).toContain(words);
+  await turn(page, 'visible');
+  await sees(page, words);
+  await eventually(shade).not.toContain(words);
 }, 120_000);
 
 it('goes out without a microphone, and says that no voice does', async () => {

@@ -1,12 +1,14 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { firewallStops } from './firewall.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
-import { eventually, press, sees } from './steps.ts';
+import { eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice({ hard: true });
 
@@ -35,7 +37,7 @@ async function onThePhone(handle: string) {
     const secondsLeft = Number(await page.getByRole('timer').innerText());
     await page.clock.fastForward(secondsLeft * 1000);
   }
-  return { page, pressKey, hangUp, breaks, callsForHelp };
+  return { page, host, pressKey, hangUp, breaks, callsForHelp };
 }
 
 it('goes out by itself when the line is back: in the next run of the app too, and not if it was taken back', async () => {
@@ -84,6 +86,29 @@ it('goes on where the server has moved its caller to another branch, which they 
   await sees(page, /^Your account is not on that branch/);
   expect(alertsOn('11')).toEqual([]);
 }, 120_000);
+
+it('is said to have stopped, also in a pocket, a minute after the service let go of somebody without a session', async () => {
+  const { organisation } = here.server;
+  const { page, host, callsForHelp } = await onThePhone('diego');
+  await callsForHelp();
+  await says(page, 'Speak Now');
+  await turn(page, 'hidden');
+  resetPassword(organisation, personCalled(organisation, 'diego'), 'greymountain');
+  const words = 'Your SOS has stopped';
+  const shade = async () => {
+    await page.clock.fastForward(5_000);
+    return host.notifications.shown.map(({ title }) => title);
+  };
+  await eventually(shade).toContain(words);
+  await turn(page, 'visible');
+  await sees(page, 'Nobody hears you any more. Get help another way');
+  await signIn(page, 'diego', 'greymountain');
+  await says(page, words);
+  await press(page, 'Try again');
+  await says(page, 'Speak Now');
+  await press(page, 'End SOS');
+  await eventually(() => alertsOn('11')).not.toContain('Diego Fuentes');
+}, 180_000);
 
 it('goes out in a break too where no sound gets through', async () => {
   await firewallStops();
