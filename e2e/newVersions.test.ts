@@ -6,7 +6,7 @@ import { settingsOf, withSettings } from '../server/appPages.ts';
 import { appFolder } from '../tools/buildApp.ts';
 import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
-import { chooseServer, eventually, isIn, sees, signIn } from './steps.ts';
+import { chooseServer, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
 
@@ -26,9 +26,6 @@ const speaker = () => here.server.signaling.rooms.get('11')?.talk?.member.name;
 
 /** Whoever opens the app has their radio. */
 async function canTalk(page: Page): Promise<void> {
-  const button = page.getByRole('button', { name: 'Join a channel to start talking' });
-  await button.or(talkButton(page)).first().waitFor({ timeout: 15_000 });
-  if (await button.isVisible()) await button.click();
   await talkButton(page).waitFor();
   const lift = await hold(page);
   await expect.poll(speaker).toBe('Amara Okafor');
@@ -77,6 +74,7 @@ async function comeIn(change?: (printed: string) => string) {
   expect(first?.headers()).toHaveProperty('strict-transport-security');
   await chooseServer(page, here.server.origin);
   await signIn(page, 'amara');
+  await press(page, 'Join a channel to start talking');
   await canTalk(page);
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
   return { page, served, origin };

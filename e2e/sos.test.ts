@@ -265,7 +265,7 @@ it('tells whoever is not heard any more after a reload, and lets them call again
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
   await page.reload();
-  await sees(page, 'Join a channel to start talking');
+  await sees(page, 'Nobody is speaking.');
   expect(new URL(page.url()).pathname).toBe('/ptt');
 }, 120_000);
 

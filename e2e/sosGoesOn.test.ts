@@ -173,8 +173,12 @@ it('ends in each channel and in the records, whatever was begun since', async ()
   await eventually(() => reported('sos_start')).toHaveLength(1);
   await page.reload();
   await says(page, 'Your SOS has stopped');
+  // Back on the channel, they can't take it back yet.
+  const heal = server.disturb('ptt-end-sos', { code: 'service_unavailable', times: Infinity });
   await press(page, 'Close');
-  await comeOn('Valley team', 'Connect');
+  await talkButton(page).waitFor();
+  await comeOn('Valley team', 'Join Valley team');
+  heal();
   await press(page, 'Quick controls');
   await callsForHelp();
   server.disturb('ptt-end-sos', { answers: 0 });

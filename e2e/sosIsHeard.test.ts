@@ -90,6 +90,6 @@ it('stays one call for the others when its page is loaded again, and goes with "
   await press(amara, 'Quick controls');
   await callsAndLoadsThePageAgain();
   await press(amara, 'Close');
-  await press(amara, 'Join a channel to start talking');
+  await sees(amara, 'Nobody is speaking.');
   await isEnded();
 }, 120_000);

@@ -49,6 +49,7 @@ type PlainName =
   | 'chat_recent_emoji'
   | 'chat_team_and_branch'
   | `chat_unsent_${string}`
+  | 'chosen_channel'
   | 'coming_and_going_closed_at'
   | 'coming_and_going_install'
   | `coming_and_going_last_${'lat' | 'lng' | 'place_at'}`

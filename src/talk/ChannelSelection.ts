@@ -108,6 +108,8 @@ export class ChannelSelection {
   }
 
   private hear(state: SocketState): void {
+    // The app may bring them back to their channel while they choose another one.
+    if (!this.hasSetOut) return;
     switch (state.kind) {
       case 'SocketJoining':
         this.waitForTheChannel();
@@ -118,8 +120,7 @@ export class ChannelSelection {
         break;
       case 'LeaveState':
       case 'SocketReconnecting':
-        // Who has just left a channel is not told that they could not join one.
-        if (this.state.value.isJoining) this.giveUp(t('channel.joinFailed'));
+        this.giveUp(t('channel.joinFailed'));
         break;
       case 'SocketError':
         this.giveUp(state.message);

@@ -143,6 +143,7 @@ beforeEach(async () => {
   turn.next('now');
   newTuning = () =>
     new ChannelTuning({
+      scopeId: 'ada',
       store,
       list: { state: list },
       session,

@@ -34,7 +34,7 @@ export class ChannelTuning {
   }
 
   /** Until the account's visit is over, whatever is on the screen. */
-  open(): void {
+  async open(): Promise<void> {
     const { way, theirs, tuned } = this;
     const { following } = tuned;
     const { list, session } = tuned.services;
@@ -51,7 +51,8 @@ export class ChannelTuning {
     following.add(() => {
       OneVoicePath.instance.hooks = null;
     });
-    void session.restoreJoinedSession();
+    await session.restoreJoinedSession();
+    theirs.takeUpTheStored();
   }
 
   close(): void {
@@ -70,6 +71,11 @@ export class ChannelTuning {
 
   disconnect(): void {
     this.way.end({ isTheirWish: true });
+  }
+
+  /** Whoever goes on as somebody else comes back to this account without a channel. */
+  makeWay(): void {
+    this.theirs.giveUp();
   }
 
   /** The service lets them onto their channel no more. */

@@ -32,4 +32,6 @@ export const talk: SubjectStart = {
     ownSos: ({ scopeId }) => getIt.get(SocketRepository).sos.takeUp(scopeId),
     tuning: (visit) => tuningOf(visit).open(),
   },
+
+  makingWay: { tuning: () => tuningOf(AccountVisit.current.value).makeWay() },
 };

@@ -1,4 +1,4 @@
-import { NEVER } from 'rxjs';
+import { Subject } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
@@ -6,6 +6,7 @@ import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -45,10 +46,12 @@ async function person(stored: StoredInTest = {}) {
   }));
   const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
   const service = new FakeVoiceService();
+  const connectivity = new Subject<ConnectivityKind>();
+  const recordAction = vi.fn(noSessionHooks.recordAction);
   const session = new SilentChannel(store, remote, {
-    hooks: noSessionHooks,
+    hooks: { ...noSessionHooks, recordAction },
     openSocket: service.openSocket,
-    connectivity: NEVER,
+    connectivity,
   });
   const bloc = new SocketBloc(session, store);
   const states: string[] = [];
@@ -57,7 +60,7 @@ async function person(stored: StoredInTest = {}) {
     bloc.goTo('harbour', 'Kim');
     await pass(2);
   };
-  return { store, service, session, bloc, states, join, requestRtcAdmission };
+  return { store, service, session, bloc, states, join, requestRtcAdmission, connectivity, recordAction };
 }
 
 async function allowCallsForHelp(store: SharedPrefsStorageService): Promise<void> {
@@ -149,6 +152,19 @@ describe('joining', () => {
       'onTheChannel',
       [{ room: 'harbour', name: 'Kim' }],
     ]);
+  });
+
+  it('goes on over another network that comes meanwhile, and records no refusal', async () => {
+    const { bloc, service, connectivity, recordAction } = await person();
+    connectivity.next('wifi');
+    service.refuses = () => silence;
+    bloc.goTo('harbour', 'Kim');
+    await pass();
+    service.refuses = () => undefined;
+    connectivity.next('mobile');
+    await pass(5);
+    expect(bloc.channelLink.value).toBe('onTheChannel');
+    expect(recordAction.mock.calls.map(([{ category }]) => category)).toEqual(['pttJoin']);
   });
 
   it('stops where the person has left meanwhile', async () => {

@@ -316,7 +316,8 @@ export class SocketBloc {
   private mayYetGetThere(error: unknown, isTheirWish: boolean): boolean {
     if (!(error instanceof AccountRepositoryException)) return true;
     const mayGoElsewhere = !isTheirWish || OwnSos.isUnderWay(this.ownSos.value);
-    return error.retryable || (mayGoElsewhere && isAboutTheChannel(error));
+    // A session that could not be renewed just now may be later.
+    return error.retryable || isExpiredSession(error) || (mayGoElsewhere && isAboutTheChannel(error));
   }
 
   private wayChanged(before: VoiceWay, now: VoiceWay): void {

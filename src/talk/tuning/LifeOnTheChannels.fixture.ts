@@ -214,6 +214,19 @@ export class LifeOnTheChannels {
     return life;
   }
 
+  /** The page is gone in the middle of whatever there was, and another one begins on what it has stored. */
+  async loadThePageAnew({ whose = 'ada' } = {}): Promise<void> {
+    const { list, store } = this;
+    const room = activeChannel(store);
+    this.end();
+    await store.setStringValue('room_name', room);
+    ActiveCallGuard.instance.reset();
+    list.next({ ...list.value, isLoading: true });
+    this.thePageBegins(whose);
+    await vi.advanceTimersByTimeAsync(0);
+    this.theListComes();
+  }
+
   end(): void {
     this.tuning.close();
     this.session.leave();
@@ -221,7 +234,7 @@ export class LifeOnTheChannels {
     OneVoicePath.instance.forgetTheChannelLeft();
   }
 
-  private thePageBegins(): void {
+  private thePageBegins(scopeId = 'ada'): void {
     const { store } = this;
     this.service = new VoiceService(store);
     const { session } = this.service;
@@ -233,6 +246,7 @@ export class LifeOnTheChannels {
       return true;
     };
     this.tuning = new ChannelTuning({
+      scopeId,
       store,
       list: { state: this.list },
       session: this.session,

@@ -7,7 +7,6 @@ import type { ChannelLeft } from '../../calls/OneVoicePath.ts';
 import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
-import { channelToMoveToWhenTakenOff } from '../../channel/list/channelToMoveToWhenTakenOff.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
 import { sayWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
@@ -18,6 +17,8 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
+import { OpenChannels } from './OpenChannels.ts';
+import { type Choice, StoredChoice } from './StoredChoice.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 import type { WayToAChannel } from './WayToAChannel.ts';
 
@@ -26,37 +27,30 @@ const oneReturnIn = 60_000;
 /** A channel that is gone for a moment comes back, and with it whoever calls for help there. */
 const isHeardAgainWithin = 10_000;
 
-interface Choice {
-  readonly id: string;
-  readonly name: string;
-}
-
 const idOf = ChannelEntity.pttChannelId;
 
 /**
  * The channel that somebody has chosen. Only their own acts change it. Where they should be is worked out from it anew
  * with each thing that happens, and the app brings them there:
  *
- * | they are                                            | then                                          |
- * | --------------------------------------------------- | --------------------------------------------- |
- * | on a channel that has left their list               | to their choice, or to the next best, at once |
- * | elsewhere, and their choice is open                 | back, when it is their turn                   |
- * | on none, and their choice has left their list       | to the next best, when it is their turn       |
- * | on none, and the service keeps them off their choice | they stay off: they have read why             |
- * | off for a call                                      | nowhere, until `comeBackTo` or they themselves |
+ * | they are                                        | then                                           |
+ * | ----------------------------------------------- | ---------------------------------------------- |
+ * | on a channel that is closed to them by now      | to their choice, or to the next best, at once  |
+ * | elsewhere, and their choice is open             | back, when it is their turn                    |
+ * | on none, and their choice has left their list   | to the next best, when it is their turn        |
+ * | on none, and the service refuses their choice   | they stay off: they have read why              |
+ * | off for a call                                  | nowhere, until `comeBackTo`, or they set out   |
  */
 export class TheirChannel {
   private readonly tuned: TunedChannel;
   private readonly way: WayToAChannel;
+  private readonly open: OpenChannels;
   /** Null where they want to be on none. */
   private choice: Choice | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
-  /**
-   * The service keeps them off these, though their list has them: until their call for help is over, or until one leaves
-   * the list or is chosen again.
-   */
-  private readonly refused = new Map<string, 'forNow' | 'forGood'>();
+  /** They had chosen it before this page began, and are led there or nowhere. */
+  private isFromBefore = false;
   private cameBackAt = Number.NEGATIVE_INFINITY;
   private later: ReturnType<typeof setTimeout> | undefined;
   /** They call for help, and the service has let nobody hear them for a while. */
@@ -65,6 +59,7 @@ export class TheirChannel {
   constructor(tuned: TunedChannel, way: WayToAChannel) {
     this.tuned = tuned;
     this.way = way;
+    this.open = new OpenChannels(tuned);
   }
 
   follow(): void {
@@ -73,7 +68,7 @@ export class TheirChannel {
     following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
     following.add(
       ownSosIsOver(session.ownSos).subscribe(() => {
-        for (const [id, how] of this.refused) if (how === 'forNow') this.refused.delete(id);
+        this.open.sosIsOver();
         this.hearOfTheChannels(list.state.value);
       }),
     );
@@ -94,6 +89,15 @@ export class TheirChannel {
     following.add(() => clearTimeout(this.later));
   }
 
+  /** A page that begins anew brings them back to what they had chosen before it. */
+  takeUpTheStored(): void {
+    const { services, following } = this.tuned;
+    if (this.choice || following.closed) return;
+    this.choice = StoredChoice.read(services.store, services.scopeId);
+    this.isFromBefore = this.choice !== null;
+    this.look();
+  }
+
   /** By their own wish, to the channel that the dial stands on. */
   async setOut(): Promise<void> {
     await this.way.setOut({ isLed: false });
@@ -109,17 +113,17 @@ export class TheirChannel {
   /** Whoever calls for help doesn't try again where the service has refused them. True where another channel is tried. */
   goOnElsewhere(channel: ChannelEntity | undefined): boolean {
     const id = channel && idOf(channel);
-    const isInVain = id && this.refused.get(id) === 'forGood' && OwnSos.isUnderWay(this.ownSos);
+    const isInVain = id && this.open.isRefusedForGood(id) && OwnSos.isUnderWay(this.ownSos);
     return Boolean(isInVain && this.moveFrom({ id, name: channel.name }));
   }
 
   /** For good. Nobody in distress, or where the app has brought them, is left there while another channel is open. */
   isRefused(refusal: AccountRepositoryException): void {
-    const { here, tuned, way } = this;
+    const { here, tuned, way, open } = this;
     const isTheChannels = isAboutTheChannel(refusal);
-    if (here) this.refused.set(here.id, 'forGood');
+    if (here) open.refuse(here.id, 'forGood');
     // No other one would take them either.
-    if (!isTheChannels && this.choice) this.refused.set(this.choice.id, 'forGood');
+    if (!isTheChannels && this.choice) open.refuse(this.choice.id, 'forGood');
     // They are about to leave it.
     if (way.isBeingChecked) return;
     const mayGoOn = isTheChannels && (way.isLed || OwnSos.isUnderWay(this.ownSos));
@@ -132,7 +136,7 @@ export class TheirChannel {
   isKeptOut(): void {
     const { here } = this;
     if (!here || this.way.isBeingChecked || (OwnSos.isOut(this.ownSos) && !this.callsInVain)) return;
-    this.refused.set(here.id, 'forNow');
+    this.open.refuse(here.id, 'forNow');
     this.moveFrom(here, { isForNow: true });
   }
 
@@ -147,7 +151,7 @@ export class TheirChannel {
    */
   async comeBackTo(left: ChannelLeft): Promise<boolean> {
     const { session } = this.tuned.services;
-    const known = this.home ?? this.open(left);
+    const known = this.home ?? this.open.find(left);
     const channel = this.mayGoNow && (known ?? this.nextBest(left));
     if (!channel) return false;
     if (this.hasSetOut) return true;
@@ -179,7 +183,7 @@ export class TheirChannel {
     switch (state.kind) {
       case 'SocketConnecting':
         this.isLeftForACall = false;
-        if (state.isTheirWish) this.choose(this.here);
+        if (state.isTheirWish || !this.choice) this.choose(this.here);
         break;
       case 'SocketJoinedRoom':
         if (state.joined) this.arrived();
@@ -197,6 +201,7 @@ export class TheirChannel {
   private arrived(): void {
     const { here, choice, tuned } = this;
     this.isLeftForACall = false;
+    this.isFromBefore = false;
     // One that was made anew has another id.
     const chosen = choice && tuned.find(choice);
     if (!choice || (chosen && idOf(chosen) === here?.id)) this.choose(here);
@@ -204,8 +209,11 @@ export class TheirChannel {
   }
 
   private choose(choice: Choice | null): void {
+    const { store, scopeId } = this.tuned.services;
     this.choice = choice;
-    if (choice) this.refused.delete(choice.id);
+    this.isFromBefore = false;
+    StoredChoice.keep(store, scopeId, choice);
+    if (choice) this.open.isChosenAgain(choice.id);
   }
 
   /** As long as the list is not known, the dial stands where it stood. */
@@ -214,14 +222,13 @@ export class TheirChannel {
     const { channels, failure } = list;
     const isLoading = !isRead(list);
     const isKnown = !isLoading && !failure;
-    const isListed = (id: string) => channels.some((one) => idOf(one) === id);
     // Only the service takes a channel from somebody who calls for help. Until then the list doesn't count.
-    const isGone = isKnown && here !== null && !isListed(here.id);
+    const isGone = isKnown && here !== null && !channels.some((one) => idOf(one) === here.id);
     if (isGone && !this.callsInVain && OwnSos.isUnderWay(this.ownSos)) return;
 
     tuned.change({ channels, isLoading, failure: failure?.message.trim() || null });
     if (!isKnown) return;
-    for (const id of this.refused.keys()) if (!isListed(id)) this.refused.delete(id);
+    this.open.listIsNew();
     if (!isGone && !way.isBeingChecked) {
       const channel =
         (here && tuned.find(here)) ?? tuned.entity ?? channels.find(ChannelEntity.canJoinForPtt);
@@ -234,14 +241,13 @@ export class TheirChannel {
   /** Where they should be, after whatever has happened. */
   private look(): void {
     clearTimeout(this.later);
-    const { tuned, way, here, home, choice } = this;
-    const { channels, isLoading, failure } = tuned.state.value;
+    const { tuned, way, open, here, home, choice } = this;
+    const { isLoading, failure } = tuned.state.value;
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = !isLoading && !failure && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
-    const isOpen =
-      channels.some((one) => idOf(one) === here?.id) && this.refused.get(here?.id ?? '') !== 'forGood';
-    if (here && !isOpen) this.moveOff(here);
+    const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
+    if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
     else if (choice && !here && !tuned.find(choice) && this.mayGoNow) this.moveFrom(choice);
   }
@@ -275,28 +281,17 @@ export class TheirChannel {
   /** False where no other channel is open to them. One that refuses them for now is left for none that takes no SOS. */
   private moveFrom(from: Choice, { isForNow = false } = {}): boolean {
     const { home } = this;
+    if (this.isFromBefore && this.ownSos.kind === 'none') return false;
     const isGood = home && idOf(home) !== from.id && (home.canSendSos || !isForNow);
-    const next = (isGood && home) || this.nextBest(from, { takesSos: isForNow }) || this.waitingPlace(from);
+    const next = (isGood && home) || this.nextBest(from, isForNow) || this.open.toWaitFor(from, this.choice);
     if (!next) return false;
     VoiceTrace.event('channel.moved_off_taken_channel', { from: from.id, to: idOf(next) });
     this.moveOn(next, from);
     return true;
   }
 
-  private nextBest(from: Choice, { takesSos = false } = {}): ChannelEntity | null {
-    const others = this.tuned.state.value.channels.filter((one) => {
-      const id = idOf(one);
-      return id !== null && id !== from.id && !this.refused.has(id) && (one.canSendSos || !takesSos);
-    });
-    return channelToMoveToWhenTakenOff(others, from.name, { needsSos: this.ownSos.kind !== 'none' });
-  }
-
-  /** Where none takes whoever calls for help, they wait for one that may yet do so, their own before all others. */
-  private waitingPlace(from: Choice): ChannelEntity | undefined {
-    const mayYet = [...this.refused].flatMap(([id, how]) => (how === 'forNow' ? id : []));
-    const own = this.choice?.id;
-    const id = mayYet.find((one) => one === own) ?? mayYet[0];
-    return id && id !== from.id ? this.tuned.find({ id }) : undefined;
+  private nextBest(from: Choice, onlyWithSos = false): ChannelEntity | null {
+    return this.open.nextBest(from, { sos: this.ownSos.kind !== 'none', onlyWithSos });
   }
 
   private goBack(channel: ChannelEntity): void {
@@ -315,7 +310,7 @@ export class TheirChannel {
     this.tuned.select(channel);
     AudioPlayerHelper.playChannelChg();
     const id = idOf(channel);
-    if (!(await this.way.setOut({ isLed: true })) && id) this.refused.set(id, 'forGood');
+    if (!(await this.way.setOut({ isLed: true })) && id) this.open.refuse(id, 'forGood');
     this.look();
   }
 
@@ -335,12 +330,7 @@ export class TheirChannel {
 
   /** Their choice, if it is open to them. */
   private get home(): ChannelEntity | null {
-    return this.open(this.choice);
-  }
-
-  private open(one: Choice | null): ChannelEntity | null {
-    const channel = one && this.tuned.find(one);
-    return channel && !this.refused.has(idOf(channel) ?? '') ? channel : null;
+    return this.open.find(this.choice);
   }
 
   private get mayGoNow(): boolean {

@@ -14,6 +14,8 @@ import type { channelQuestions } from '../channelQuestions.tsx';
 import type { TuningState } from './TuningState.ts';
 
 export interface TuningServices {
+  /** Whose channel it is. */
+  readonly scopeId: string;
   readonly store: SharedPrefsStorageService;
   readonly list: Pick<ChannelListBloc, 'state'>;
   readonly session: Pick<

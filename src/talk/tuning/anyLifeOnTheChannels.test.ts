@@ -105,6 +105,12 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
       life.callForHelp();
     },
     endsTheSos: () => life.service.sos('end'),
+    async loadsThePageAnew() {
+      Object.assign(onlooker, { isTrying: false, isOffForACall: false });
+      await life.loadThePageAnew();
+      onlooker.watch(life);
+      for (const name of everRefused) life.service.refusals.set(name, 'forGood');
+    },
     channelCloses: (name) => life.close(name),
     channelOpens: (name) => life.reopen(name),
     serviceRefuses(name) {

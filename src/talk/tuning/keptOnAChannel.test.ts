@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { LifeOnTheChannels } from './LifeOnTheChannels.fixture.ts';
+import { LifeOnTheChannels, names } from './LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -100,5 +100,47 @@ describe('somebody who has chosen Harbour', () => {
     ada.service.networkChanges({ to: 'another' });
     await pass(5);
     expect([ada.where, ada.told]).toEqual(['Lake', []]);
+  });
+});
+
+describe('a page that begins anew', () => {
+  it.each<[string, () => unknown]>([
+    ['on Harbour', () => {}],
+    ['on the way there', () => ada.goTo('Gate').then(() => ada.goTo('Harbour'))],
+    ['in a call', () => ada.takeACall()],
+    [
+      'where she had been moved',
+      async () => {
+        ada.close('Harbour');
+        await pass(3);
+        ada.reopen('Harbour');
+      },
+    ],
+  ])('brings her back to Harbour when she was %s', async (_where, happens) => {
+    await happens();
+    await ada.loadThePageAnew();
+    await pass(3);
+    expect(ada.where).toBe('Harbour');
+  });
+
+  it('brings her there or nowhere', async () => {
+    ada.onlyOpen(names.filter((name) => name !== 'Harbour'));
+    await ada.loadThePageAnew();
+    await pass(60);
+    expect(ada.where).toBe('notOnAChannel');
+    ada.service.refusals.set('Harbour', 'forGood');
+    ada.reopen('Harbour');
+    await pass(60);
+    expect(ada.where).toBe('notOnAChannel');
+  });
+
+  it.each<[string, () => unknown, { whose?: string }]>([
+    ['whoever has left', () => ada.session.leave(), {}],
+    ['whoever takes the device next', () => {}, { whose: 'ben' }],
+  ])('brings %s onto no channel', async (_who, happens, whose) => {
+    happens();
+    await ada.loadThePageAnew(whose);
+    await pass(60);
+    expect(ada.where).toBe('notOnAChannel');
   });
 });

@@ -11,6 +11,7 @@ import { channelQuestions } from '../channelQuestions.tsx';
 /** An account's channel outlasts the talk screen, which only shows it. */
 export const tuningOf = perVisit((visit) => {
   const tuning = new ChannelTuning({
+    scopeId: visit.scopeId,
     store: prefs(),
     list: getIt.get(ChannelListBloc),
     session: getIt.get(SocketBloc),
