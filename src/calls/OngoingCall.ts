@@ -75,7 +75,7 @@ export class OngoingCall {
     this.muted.next(false);
     if (flow === this.flow) {
       this.flow = null;
-      ActiveCallGuard.instance.reset();
+      ActiveCallGuard.instance.ended(flow.callId);
     }
     // By now another call may have it. A phone lets nothing begin in a pocket where nothing runs any more.
     if (this.flow === null) await OneVoicePath.instance.theCallEnded();
