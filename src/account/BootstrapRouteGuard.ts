@@ -1,3 +1,4 @@
+import { ago } from '../host/ago.ts';
 import { timeUntil } from '../host/timeUntil.ts';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
@@ -160,7 +161,7 @@ function hasProvenServer(store: Store): boolean {
 
 function isSigningOut(): boolean {
   const visit = AccountVisit.current.value;
-  return Date.now() - signOutChosen.at < signingOutTakes && (!visit || visit === signOutChosen.of);
+  return ago(signOutChosen.at) < signingOutTakes && (!visit || visit === signOutChosen.of);
 }
 
 function authMode(store: Store): string {

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { ago } from '../host/ago.ts';
 import { atMost } from '../host/atMost.ts';
 import { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 
@@ -79,7 +80,7 @@ export class Startup {
 
   async lookAgainOnReturn(): Promise<void> {
     if (this.phase !== 'ready' && this.phase !== 'stopped') return;
-    if (Date.now() - this.askedAt < askAgainAfter) return;
+    if (ago(this.askedAt) < askAgainAfter) return;
     const answer = await this.ask();
     if (answer.stopsTheApp) this.stopFor(answer);
     else if (this.phase === 'stopped' && !answer.hasSomethingToSay) this.change({ answer, phase: 'ready' });

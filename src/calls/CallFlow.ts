@@ -131,9 +131,9 @@ export class CallFlow {
     await oneVoice.takeTheVoiceForACall();
     if (!isWanted()) return;
     const handOver = LockSafeSurfaces.handOver();
-    const answeredAt = Date.now();
+    const givesUpAt = performance.now() + ringsAtMost;
     const answered = await this.calls.answer(this.callId, {
-      isWanted: () => isWanted() && ago(answeredAt) < ringsAtMost,
+      isWanted: () => isWanted() && performance.now() < givesUpAt,
       mayBeKnown: (may) => {
         this.mayBeOnIt = may;
       },

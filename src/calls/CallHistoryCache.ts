@@ -1,4 +1,5 @@
 import { perVisit } from '../account/visit/perVisit.ts';
+import { ago } from '../host/ago.ts';
 import type { CallLogEntry } from './records/CallLogEntry.ts';
 
 const mostRows = 120;
@@ -17,7 +18,7 @@ export class CallHistoryCache {
   }
 
   read(): readonly CallLogEntry[] | null {
-    if (Date.now() - this.writtenAt > goodFor) this.rows = [];
+    if (ago(this.writtenAt) > goodFor) this.rows = [];
     return this.rows.length > 0 ? this.rows : null;
   }
 }

@@ -1,3 +1,4 @@
+import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import { browserBackends } from '../storage/browserBackends.ts';
@@ -41,7 +42,6 @@ export const CallWatchService = {
 
   isTheAppOnScreen(store: SharedPrefsStorageService): boolean {
     const mark = store.getIntValue(onScreenKey);
-    const age = Date.now() - mark;
-    return mark > 0 && age >= -markHoldsFor && age < markHoldsFor;
+    return mark > 0 && ago(mark) < markHoldsFor;
   },
 };

@@ -1,5 +1,6 @@
 import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { readList, readObject } from '../host/readers.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
@@ -147,7 +148,7 @@ export class CustomerCallService {
     const since = Date.now();
     const answer = await this.ask(path, question);
     const what = callIn(answer) ? 'request' : 'did not get through after';
-    traceOnDevice('CorvaneCall', `${path}: ${what} ${Date.now() - since}ms`);
+    traceOnDevice('CorvaneCall', `${path}: ${what} ${ago(since)}ms`);
     return answer;
   }
 

@@ -1,4 +1,5 @@
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import type { CustomerCallService } from './CustomerCallService.ts';
 import { CallLogEntry } from './records/CallLogEntry.ts';
 import { tellUntilHeard } from './tellUntilHeard.ts';
@@ -23,7 +24,7 @@ export async function endTheLostCall(
   const page = await tellUntilHeard({
     tell: () => calls.history(),
     isHeard: (answer) => answer !== null,
-    isWanted: () => !visit.isOver && Date.now() - lostAt < ringsAtMost,
+    isWanted: () => !visit.isOver && ago(lostAt) < ringsAtMost,
   });
   const placed = page?.entries.filter((entry) => {
     const at = entry.at?.getTime() ?? 0;

@@ -98,7 +98,7 @@ export class AMinuteOfTheirVoice {
   /** Again and again, until something is decided. */
   private async send(messageId: number, voice: SosVoice): Promise<void> {
     const chat = new CustomerChatService(this.visit);
-    const end = Date.now() + triesFor;
+    const end = performance.now() + triesFor;
     let notSent: 'notSent' | 'unsure' = 'notSent';
     for (let tries = 1; ; tries++) {
       const result = await chat.attachSosVoice(messageId, voice);
@@ -107,7 +107,7 @@ export class AMinuteOfTheirVoice {
       if (mayHaveArrived(result)) notSent = 'unsure';
       if (tries === 1 && !this.visit.isOver) this.outcome.next('later');
       await pause(triesAgainEvery, this.visit.signal);
-      if (this.visit.isOver || Date.now() >= end) return this.outcome.next(notSent);
+      if (this.visit.isOver || performance.now() >= end) return this.outcome.next(notSent);
     }
   }
 

@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import { ago } from '../host/ago.ts';
 import { readObject, readText } from '../host/readers.ts';
 import { type ConversationId, keyOf, placeOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
@@ -105,7 +106,7 @@ export class ChatDrafts {
   private all(): Map<string, Draft> {
     const drafts = new Map([...readDrafts(storedJson(keyFor(this.visit.scopeId))), ...this.unsaved]);
     const fresh = [...drafts]
-      .filter(([, { text, at }]) => text.trim() && Date.now() - at.getTime() <= keptFor)
+      .filter(([, { text, at }]) => text.trim() && ago(at) <= keptFor)
       .sort(([, one], [, other]) => one.at.getTime() - other.at.getTime());
     return new Map(fresh.slice(-mostDrafts));
   }

@@ -2,6 +2,7 @@ import type { LiveStateAction } from '../account/LiveStateChange.ts';
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { ago } from '../host/ago.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
@@ -62,6 +63,6 @@ export class KeptFresh {
   }
 
   async ensureFresh(): Promise<void> {
-    if (Date.now() - this.fetchedAt >= this.source.freshFor) await this.refresh();
+    if (ago(this.fetchedAt) >= this.source.freshFor) await this.refresh();
   }
 }

@@ -152,7 +152,7 @@ export class LivePlaceKeeper {
 
   private tellWhatIsOver(): void {
     for (const [messageId, { until, isOver }] of this.shares) {
-      if (isOver && Date.now() >= until) this.hasEnded(messageId);
+      if (isOver && timeUntil(until) <= 0) this.hasEnded(messageId);
       else if (isOver) void this.stopOne(messageId);
     }
   }

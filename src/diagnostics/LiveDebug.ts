@@ -1,6 +1,7 @@
 import { asapScheduler, type Observable, observeOn, Subject } from 'rxjs';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { Counter } from '../Counter.ts';
+import { ago } from '../host/ago.ts';
 import { liveDebugChannel } from '../host/channels/liveDebugChannel.ts';
 import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
@@ -126,7 +127,7 @@ export class LiveDebug {
   voiceTrace(what: string, fields: JsonObject): void {
     if (!this.capturing) return;
     const { lastPress } = this;
-    const ms = lastPress ? Date.now() - lastPress.at : -1;
+    const ms = lastPress ? ago(lastPress.at) : -1;
     const near = ms >= 0 && ms < nearAPress && { near_press: lastPress?.corr, ms_after_press: ms };
     this.record(
       categoryOfTrace(what),

@@ -1,3 +1,4 @@
+import { ago } from '../host/ago.ts';
 import type { LiveDebugEvent } from './LiveDebugEvent.ts';
 import type { RowCounts } from './RowsDelivery.ts';
 
@@ -56,9 +57,7 @@ export class RowLog {
   /** Queues the recent rows that no session has had, for one whose server holds rows up to `after`. */
   beginSession(after: number): { copies: number; leftOut: number } {
     const candidates = this.kept.filter(({ seq }) => seq > this.lastQueuedSeq);
-    const recent = candidates
-      .filter(({ t }) => t >= Date.now() - beforeSessionFor)
-      .slice(-most.beforeSession);
+    const recent = candidates.filter(({ t }) => ago(t) <= beforeSessionFor).slice(-most.beforeSession);
     const wouldCollide = recent.some(({ seq }) => seq <= after);
     this.lastSeq = Math.max(this.lastSeq, after);
     for (const row of recent) {

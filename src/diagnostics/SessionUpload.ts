@@ -1,5 +1,7 @@
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import { readInt } from '../host/readers.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { askAboutSessions } from './askAboutSessions.ts';
 import { LiveDebugEvent, type WriteRow } from './LiveDebugEvent.ts';
@@ -43,7 +45,7 @@ export class SessionUpload {
   private readonly log: RowLog;
   private readonly owner: Owner;
   private lastRoundAt = Number.NEGATIVE_INFINITY;
-  private retryAt = 0;
+  private failedAt = Number.NEGATIVE_INFINITY;
   private failures = 0;
 
   constructor(session: LiveDebugSession, visit: AccountVisit | null, log: RowLog, owner: Owner) {
@@ -57,15 +59,18 @@ export class SessionUpload {
   get left(): number {
     const { session, clockOffsetMs } = this;
     if (session.endsAt === null || clockOffsetMs === null) return Number.POSITIVE_INFINITY;
-    return session.endsAt - Date.now() - clockOffsetMs;
+    return timeUntil(session.endsAt) - clockOffsetMs;
+  }
+
+  private get backOff(): number {
+    return this.failures && Math.min(2 ** this.failures * 1000, longestBackOff);
   }
 
   async flush({ force = false } = {}): Promise<void> {
-    const now = Date.now();
     if (this.left < -graceAfterTheEnd) return this.owner.over(true);
-    if (this.round || (!force && now < this.retryAt)) return;
-    const headerIsDue = now - this.headerAt > headerAgainAfter;
-    if (this.log.outbox.length === 0 && !headerIsDue && now - this.lastRoundAt < keepAliveAfter) return;
+    if (this.round || (!force && ago(this.failedAt) < this.backOff)) return;
+    const headerIsDue = ago(this.headerAt) > headerAgainAfter;
+    if (this.log.outbox.length === 0 && !headerIsDue && ago(this.lastRoundAt) < keepAliveAfter) return;
     this.round = this.send(headerIsDue).finally(() => {
       this.round = null;
       this.owner.notify();
@@ -110,7 +115,6 @@ export class SessionUpload {
     log.lastSeq = Math.max(log.lastSeq, readInt(last_seq) ?? 0);
     if ((status ?? 'active') !== 'active') return owner.over(false);
     this.failures = 0;
-    this.retryAt = 0;
     owner.failed(null);
   }
 
@@ -139,6 +143,9 @@ export class SessionUpload {
     this.owner.failed(why);
     // These rows would be refused again; those behind them need not wait.
     if (status === 422) this.log.giveUp(batch);
-    else this.retryAt = Date.now() + Math.min(2 ** ++this.failures * 1000, longestBackOff);
+    else {
+      this.failures += 1;
+      this.failedAt = Date.now();
+    }
   }
 }

@@ -76,7 +76,7 @@ export class EntryFlow {
 
 function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
   const endsAt = Date.parse(store.getStringValue('api_session_expires_at') ?? '');
-  return !(endsAt > Date.now());
+  return !(timeUntil(endsAt) > 0);
 }
 
 const at = (time: number) => new Promise<null>((resolve) => setTimeout(resolve, timeUntil(time), null));

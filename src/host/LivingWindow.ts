@@ -9,6 +9,7 @@ import {
   timeout,
   timer,
 } from 'rxjs';
+import { ago } from './ago.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
 import type { LivingLock } from './notifications/workerWords.ts';
 
@@ -174,4 +175,4 @@ const runsIn = (answer: Word | null): Unmovable | null =>
   answer !== null && typeof answer === 'object' ? answer.runs : null;
 
 /** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
-const wasLeftLiving = () => Date.now() - Number(sessionStorage.getItem(name)) < markHoldsFor;
+const wasLeftLiving = () => ago(Number(sessionStorage.getItem(name))) < markHoldsFor;

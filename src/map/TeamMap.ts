@@ -1,5 +1,6 @@
 import { BehaviorSubject, combineLatest, interval, merge, Subscription, skip } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { ago } from '../host/ago.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { clockTime } from '../messages/whenItWasSent.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
@@ -67,8 +68,7 @@ export class TeamMap {
     const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
     this.running.add(
       rounds.subscribe(() => {
-        if (Date.now() - this.answeredAt > minute)
-          this.asOf.next(`as of ${clockTime(new Date(this.answeredAt))}`);
+        if (ago(this.answeredAt) > minute) this.asOf.next(`as of ${clockTime(new Date(this.answeredAt))}`);
         void this.load();
       }),
     );

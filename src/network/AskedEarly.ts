@@ -1,3 +1,5 @@
+import { ago } from '../host/ago.ts';
+
 const goodFor = 10_000;
 
 /**
@@ -36,6 +38,6 @@ export class AskedEarly<T> {
   }
 
   private get inTime() {
-    return this.early && Date.now() - this.early.at < goodFor ? this.early : undefined;
+    return this.early && ago(this.early.at) < goodFor ? this.early : undefined;
   }
 }

@@ -53,7 +53,7 @@ export class ClientOperationGuardrails {
 
   /** A bad connection counts as good again when it has not failed for a while. */
   get quality(): ClientConnectivityQuality {
-    if (this.isLow && Date.now() - (this.lowSince ?? 0) >= lowConnectivityLasts) this.allIsWell();
+    if (this.isLow && ago(this.lowSince ?? 0) >= lowConnectivityLasts) this.allIsWell();
     return this.lastQuality;
   }
 
@@ -180,7 +180,4 @@ export class ClientOperationGuardrails {
   }
 }
 
-function younger(times: readonly number[], age: number): number[] {
-  const now = Date.now();
-  return times.filter((time) => now - time <= age);
-}
+const younger = (times: readonly number[], age: number): number[] => times.filter((time) => ago(time) <= age);

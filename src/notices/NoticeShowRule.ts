@@ -1,3 +1,4 @@
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { NoticeItemEntity } from './NoticeItemEntity.ts';
 
 type NoticeShowStyle = 'once' | 'times' | 'everyOpen' | 'mustRead';
@@ -32,7 +33,7 @@ export const NoticeShowRule = {
 };
 
 export function noticesDueNow(notices: readonly NoticeItemEntity[]): NoticeItemEntity[] {
-  const now = Date.now();
+  const now = ServerClock.at();
   return notices.filter((notice) => NoticeShowRule.isDue(notice, now));
 }
 
@@ -42,6 +43,8 @@ function notYet({ startsAt }: NoticeItemEntity, now: number): boolean {
 
 function waitingForTheNextShowing({ showEveryMinutes, lastShownAt }: NoticeItemEntity, now: number): boolean {
   return (
-    showEveryMinutes > 0 && lastShownAt !== null && now - lastShownAt.getTime() < showEveryMinutes * 60_000
+    showEveryMinutes > 0 &&
+    lastShownAt !== null &&
+    now - ServerClock.at(lastShownAt.getTime()) < showEveryMinutes * 60_000
   );
 }

@@ -1,6 +1,8 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ago } from '../host/ago.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../storage/SharedPrefsStorageService.ts';
@@ -27,8 +29,8 @@ export const EmergencyAlertTone = {
 
   didTheNoticeSound(store: Store, id: number): boolean {
     const at = id > 0 ? store.getIntValue(keyOf(store, id)) : 0;
-    const age = Date.now() - at;
-    return at > 0 && age >= 0 && age < heardFor;
+    // In doubt it sounds again.
+    return at > 0 && timeUntil(at) <= 0 && ago(at) < heardFor;
   },
 
   async noticeSounded(store: Store, id: number): Promise<void> {

@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import type { WhichAccount } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { appVersion } from '../host/appVersion.ts';
 import { appTaskChannel } from '../host/channels/appTaskChannel.ts';
@@ -162,7 +163,7 @@ function note(account: WhichAccount, kind: EventKind, happenedAt: number): Promi
       device_kind: WhatKindOfDevice.guessedNow(),
       platform: ClientPlatform.customerPlatform,
       app_version: appVersion,
-      ...(Date.now() - happenedAt <= placeHoldsFor && (await whereTheyAre())),
+      ...(ago(happenedAt) <= placeHoldsFor && (await whereTheyAre())),
     };
     const queue = queueOf(account);
     const waiting = await queue.pending(accountId, new Date());

@@ -1,3 +1,5 @@
+import { ago } from '../host/ago.ts';
+
 interface Entry<T> {
   value: T;
   writtenAt: number;
@@ -22,7 +24,7 @@ export class ScreenCache<T> {
   read(key: string): T | null {
     const entry = this.entries.get(key);
     if (!entry) return null;
-    if (Date.now() - entry.writtenAt <= this.maximumAge) return entry.value;
+    if (ago(entry.writtenAt) <= this.maximumAge) return entry.value;
     this.entries.delete(key);
     return null;
   }

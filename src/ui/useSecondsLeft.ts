@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { ago } from '../host/ago.ts';
 
 /** Counts down from what the server said last. By the clock, since the timers of a hidden page fall behind. */
 export function useSecondsLeft(said: number): number {
@@ -7,7 +8,7 @@ export function useSecondsLeft(said: number): number {
     if (said <= 0) return;
     const since = Date.now();
     const timer = setInterval(() => {
-      const left = Math.max(0, said - Math.round((Date.now() - since) / 1000));
+      const left = Math.max(0, said - Math.round(ago(since) / 1000));
       setCounted({ from: said, left });
       if (left === 0) clearInterval(timer);
     }, 1000);

@@ -1,3 +1,4 @@
+import { ago } from '../host/ago.ts';
 import type { AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import { type AudioOutputOption, isAccessory } from './AudioOutputOption.ts';
 
@@ -49,7 +50,7 @@ export class AppliedRoute {
   /** A headset that keeps refusing is asked less and less often. */
   get mayAskAgain(): boolean {
     const wait = patience[Math.min(this.refusals, patience.length) - 1] ?? 0;
-    return Date.now() - this.refusedAt >= wait * 1000;
+    return ago(this.refusedAt) >= wait * 1000;
   }
 
   /** With other devices, everything is worth another try. */

@@ -1,5 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
 import { Hooks } from '../Hooks.ts';
+import { ago } from '../host/ago.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import { pause } from '../network/pause.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -207,10 +208,10 @@ export class AudioRouteController {
 
   /** Ends when a headset is ready to play a sound. False when it never is. */
   async untilTheHeadsetCanHear(): Promise<boolean> {
-    const until = Date.now() + headsetAnswersWithin;
+    const since = Date.now();
     while (this.phone?.session && !this.listensOverMedia && this.route === 'bluetooth') {
       if ((await this.channel.voiceLinkUp()) ?? true) break;
-      if (Date.now() >= until) return false;
+      if (ago(since) >= headsetAnswersWithin) return false;
       await pause(asksAgainAfter);
     }
     return true;
@@ -219,9 +220,8 @@ export class AudioRouteController {
   /** Before each of the app's own sounds, so that the phone doesn't cut its beginning. */
   async beforeASoundOverMedia(): Promise<void> {
     if (!this.listensOverMedia) return;
-    const now = Date.now();
-    const meetsTheLast = now - this.soundedAt <= soundsMeetWithin;
-    this.soundedAt = now;
+    const meetsTheLast = ago(this.soundedAt) <= soundsMeetWithin;
+    this.soundedAt = Date.now();
     if (meetsTheLast) {
       AudioPlayerHelper.hushPttCues();
       await this.hooks.hushSpeech().catch(() => {});

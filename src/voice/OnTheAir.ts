@@ -1,4 +1,5 @@
 import { Subject } from 'rxjs';
+import { ago } from '../host/ago.ts';
 import type { AirKind } from './AirKind.ts';
 
 /** A voice whose end was never told must not silence everything for good. */
@@ -28,7 +29,7 @@ export class OnTheAir {
   /** The kinds of hold that count just now. */
   held(): Set<AirKind> {
     const counting = [...this.holds.values()].filter(
-      ({ kind, since }) => kind !== 'voiceArriving' || Date.now() - since < aVoiceCountsFor,
+      ({ kind, since }) => kind !== 'voiceArriving' || ago(since) < aVoiceCountsFor,
     );
     return new Set(counting.map(({ kind }) => kind));
   }
@@ -37,7 +38,7 @@ export class OnTheAir {
   get lookAgainIn(): number | null {
     const waits = [...this.holds.values()]
       .filter(({ kind }) => kind === 'voiceArriving')
-      .map(({ since }) => since + aVoiceCountsFor - Date.now())
+      .map(({ since }) => aVoiceCountsFor - ago(since))
       .filter((wait) => wait >= 0);
     return waits.length > 0 ? Math.min(...waits) : null;
   }

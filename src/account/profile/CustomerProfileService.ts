@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -195,7 +196,7 @@ export class CustomerProfileService {
   private async change(path: string, fields: JsonObject): Promise<ServerAnswer> {
     const since = Date.now();
     const answer = await this.ask(path, fields);
-    const isQuick = Date.now() - since < asksAgainWithin;
+    const isQuick = ago(since) < asksAgainWithin;
     return answer.kind === 'offline' && mayHaveBeenDone(answer) && isQuick ? this.ask(path, fields) : answer;
   }
 

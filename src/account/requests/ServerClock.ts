@@ -1,3 +1,4 @@
+import { timeUntil } from '../../host/timeUntil.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { perVisit } from '../visit/perVisit.ts';
 
@@ -18,7 +19,7 @@ export const ServerClock = {
 
   /** The `Date` of an answer that the visit's server has just given. Less than a minute may be the line's doing. */
   heard(visit: AccountVisit | null, date = ''): void {
-    const off = Date.parse(date) - Date.now();
+    const off = timeUntil(Date.parse(date));
     if (!Number.isNaN(off)) ofVisit(visit).ahead = Math.abs(off) < minute ? 0 : off;
   },
 };

@@ -1,4 +1,5 @@
 import { readObject, readText } from '../../host/readers.ts';
+import { timeUntil } from '../../host/timeUntil.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 
 /** A customer's server that has proved itself on this device. */
@@ -34,7 +35,7 @@ export const ServerProfileEntity = {
   },
 
   isTrusted: ({ trustedBootstrap, trustExpiresAt }: ServerProfileEntity): boolean =>
-    trustedBootstrap && trustExpiresAt !== null && Date.now() < trustExpiresAt.getTime(),
+    trustedBootstrap && trustExpiresAt !== null && timeUntil(trustExpiresAt) > 0,
 };
 
 function readDate(value: unknown): Date | null {

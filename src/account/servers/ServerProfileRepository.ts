@@ -1,3 +1,4 @@
+import { timeUntil } from '../../host/timeUntil.ts';
 import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
 import { StateError } from '../failure.ts';
 import type {
@@ -69,7 +70,7 @@ export class ServerProfileRepository {
 /** Until when a proof lets these addresses be trusted. Throws unless it is about exactly these. */
 function trustIn(proof: ServerBootstrapEntity | null, baseUrl: string, socketUrl: string): Date {
   const isThatOne = proof?.customerApiBaseUrl === baseUrl && proof.rtcSignalingUrl === socketUrl;
-  if (!isThatOne || Date.now() >= proof.expiresAt.getTime()) {
+  if (!isThatOne || timeUntil(proof.expiresAt) <= 0) {
     throw new StateError('Verified customer bootstrap is required.');
   }
   if (!AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(baseUrl)) {

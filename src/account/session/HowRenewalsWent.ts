@@ -10,8 +10,8 @@ export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
 
 const [minute, tenMinutes] = [60_000, 600_000];
 const raceLasts = 30_000;
-/** Two refusals with a night between them are no minute. */
-const longestPause = minute;
+/** Two refusals with a night between them are no minute. The timers of a hidden page run once a minute. */
+const longestPause = 90_000;
 
 interface Past {
   readonly goodAt: number;

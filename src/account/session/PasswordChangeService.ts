@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
@@ -83,7 +84,7 @@ export class PasswordChangeService {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
     const since = Date.now();
     let result = await this.save(newPassword, currentPassword);
-    if (result.outcome === 'unanswered' && Date.now() - since < asksAgainWithin) {
+    if (result.outcome === 'unanswered' && ago(since) < asksAgainWithin) {
       result = await this.save(newPassword, currentPassword);
     }
     if (result.outcome === 'changed') {

@@ -1,3 +1,4 @@
+import { timeUntil } from '../../host/timeUntil.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
@@ -45,7 +46,7 @@ export class SessionKeeper {
       store.getBoolValue('api_session_present') &&
       store.getBoolValue('api_refresh_session_present') &&
       endsAt !== null &&
-      endsAt.getTime() <= Date.now() + dueBefore
+      timeUntil(endsAt) <= dueBefore
     );
   }
 

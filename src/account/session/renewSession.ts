@@ -1,4 +1,5 @@
 import type { AxiosError } from 'axios';
+import { timeUntil } from '../../host/timeUntil.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -137,7 +138,7 @@ const waitingFor = (
 });
 
 const hasRunOut = (store: SharedPrefsStorageService): boolean =>
-  (parseIsoDate(store.getStringValue('api_session_expires_at') ?? '')?.getTime() ?? 0) <= Date.now();
+  timeUntil(parseIsoDate(store.getStringValue('api_session_expires_at') ?? '') ?? 0) <= 0;
 
 /** The server will not have this session any more. */
 async function endSession(

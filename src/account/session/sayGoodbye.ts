@@ -1,4 +1,5 @@
 import axios, { isAxiosError } from 'axios';
+import { ago } from '../../host/ago.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { pause } from '../../network/pause.ts';
 import { whatCameBack } from '../../network/ServerAnswer.ts';
@@ -50,7 +51,7 @@ export async function sayGoodbye(session: SessionToEnd): Promise<void> {
   const token = session.token.trim();
   if (!token || !session.baseUrl.trim()) return;
   const client = clientOf(session);
-  for (const end = Date.now() + triesFor; Date.now() < end; await pause(triesEvery)) {
+  for (const since = Date.now(); ago(since) < triesFor; await pause(triesEvery)) {
     const answer = await client.post('/auth/logout', { session_token: token }).then(
       (response) => whatCameBack({ response }),
       (error) => whatCameBack(isAxiosError(error) ? error : {}),

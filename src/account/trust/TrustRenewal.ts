@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { plainClient } from '../../network/plainClient.ts';
@@ -94,9 +95,7 @@ export class TrustRenewal {
     const last = this.last.get(serverId);
     if (!last) return true;
     const pause = last.outcome === 'renewed' ? day : hour;
-    const since = Date.now() - last.at;
-    // A clock may have been set back.
-    return since < 0 || since >= (holds ? pause : minute);
+    return ago(last.at) >= (holds ? pause : minute);
   }
 
   /** One page at a time. Who had to wait may find it done. */

@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { AccountVisit } from './AccountVisit.ts';
 
 /** A word for the person who left last. Whoever comes next is not told it, and after a while it is no news. */
@@ -21,7 +22,7 @@ export class ForWhoeverLeft<T> {
   }
 
   get value(): T | null {
-    return this.word && Date.now() - this.word.at <= this.isNewsFor ? this.word.said : null;
+    return this.word && ago(this.word.at) <= this.isNewsFor ? this.word.said : null;
   }
 
   /** Once. */

@@ -11,6 +11,7 @@ import { InviteOutcomeSaid } from '../../calls/invites/InviteOutcomeSaid.ts';
 import type { HandStatusMessage } from '../../channel/records/HandStatusMessage.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
+import { ago } from '../../host/ago.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -91,10 +92,9 @@ export class ChannelAnnouncements {
 
   /** True once, and again after a while. */
   private isNews(key: string): boolean {
-    const now = Date.now();
-    for (const [said, at] of this.saidKeys) if (now - at > quietFor) this.saidKeys.delete(said);
+    for (const [said, at] of this.saidKeys) if (ago(at) > quietFor) this.saidKeys.delete(said);
     if (this.saidKeys.has(key)) return false;
-    this.saidKeys.set(key, now);
+    this.saidKeys.set(key, Date.now());
     return true;
   }
 }

@@ -1,3 +1,4 @@
+import { timeUntil } from '../../host/timeUntil.ts';
 import { type AlertKind, AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { type NoticeKey, notice } from '../../messages/alerts/phrasings.ts';
 import { readChatScope } from '../../messages/ChatScope.ts';
@@ -41,7 +42,7 @@ export const PhoneWakeMessage = {
   },
 
   stillWorthShowing: ({ expiresAt }: PhoneWakeMessage): boolean =>
-    !expiresAt || expiresAt.getTime() + clocksDifferBy > Date.now(),
+    !expiresAt || timeUntil(expiresAt) > -clocksDifferBy,
 
   /** In the app's own words, for when nothing better is known. */
   asPlainAlert({ wakeId, kind: word, ids }: PhoneWakeMessage): AppAlert {

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
@@ -44,8 +45,7 @@ export class ChannelInviteNotifications {
 
   static standingRightNow(store: SharedPrefsStorageService): boolean {
     const raisedAt = parseInteger(store.getStringValue(keys.raisedAt)?.trim() ?? '') ?? 0;
-    const age = Date.now() - raisedAt;
-    return Boolean(store.getStringValue(keys.owner)?.trim()) && age >= 0 && age <= standsFor;
+    return Boolean(store.getStringValue(keys.owner)?.trim()) && ago(raisedAt) <= standsFor;
   }
 
   /** The latest press, as it is stored. */

@@ -2,6 +2,7 @@ import { filter, first, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { ago } from '../../host/ago.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -105,7 +106,7 @@ export class IncomingCallWatch {
   }
 
   private get hasOutlivedItsCall(): boolean {
-    return this.ring !== null && Date.now() - this.ring.lastHeardAt > ringsAtMost;
+    return this.ring !== null && ago(this.ring.lastHeardAt) > ringsAtMost;
   }
 
   /** Null for a call that is dealt with, and while another one is placed or up. */

@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -38,7 +39,7 @@ export class RingtoneController {
     const { ring } = this;
     this.ring = null;
     if (ring) {
-      const seconds = Math.trunc((Date.now() - ring.startedAt) / 1000);
+      const seconds = Math.trunc(ago(ring.startedAt) / 1000);
       trace(`stopped ringing for ${ring.callId} after ${seconds}s: ${why}`);
     }
     AudioPlayerHelper.stopCallRingtone();

@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { readInt, readJson, readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CallState } from '../records/CallState.ts';
@@ -18,8 +19,7 @@ export async function strikeTheRingOut(store: SharedPrefsStorageService): Promis
 /** The call that was written down within the last minute. */
 export function ringingRightNow(store: SharedPrefsStorageService): CallState | null {
   const ring = readObject(readJson(store.getStringValue(ringKey)));
-  const age = Date.now() - (readInt(ring?.at) ?? 0);
-  return age >= 0 && age <= freshFor ? CallState.fromJson(ring?.call) : null;
+  return ago(readInt(ring?.at) ?? 0) <= freshFor ? CallState.fromJson(ring?.call) : null;
 }
 
 export const hasARingOutlivedItsCall = (store: SharedPrefsStorageService): boolean =>

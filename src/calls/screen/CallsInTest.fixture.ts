@@ -28,7 +28,9 @@ export async function callsInTest() {
   vi.spyOn(console, 'log').mockReturnValue();
   const api = await AccountInTest.start();
   aQuietChannel(api.store);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  vi.useFakeTimers({
+    toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date', 'performance'],
+  });
   const sounding = new Set<string>();
   const voice = CallVoiceSession.instance;
   const here = {

@@ -46,12 +46,13 @@ export class CallLinkWatch {
   }
 
   private lost(): void {
-    this.lostAt ??= Date.now();
+    this.lostAt ??= performance.now();
     if (this.link.value.state !== 'failed') this.change({ state: 'reconnecting', quality: 'poor' });
   }
 
   private async read(client: SocketService, watching: Subscription): Promise<void> {
-    if (this.lostAt !== null && Date.now() - this.lostAt > failsAfter) this.change({ state: 'failed' });
+    if (this.lostAt !== null && performance.now() - this.lostAt > failsAfter)
+      this.change({ state: 'failed' });
     const reading = await client.readLink();
     if (watching.closed) return;
     this.reading.next(reading);

@@ -1,4 +1,5 @@
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { ago } from '../../host/ago.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -141,7 +142,7 @@ export class JoinAnswer extends StayPart {
     this.check(generation, 'superseded_producing');
     const since = Date.now();
     await media.whenReadyToBeHeard();
-    this.trace('join.transports_up', { waited_ms: Date.now() - since });
+    this.trace('join.transports_up', { waited_ms: ago(since) });
     this.check(generation, 'superseded_waiting_for_transports');
   }
 

@@ -1,5 +1,6 @@
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { CustomerFeature } from '../../account/rights/customerFeatures.ts';
+import { ago } from '../../host/ago.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { ChannelAction } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
@@ -37,7 +38,7 @@ export class Notices extends SessionPart {
     if (aboutConnection && quality === 'online') return;
     const key = aboutConnection ? text : code;
     const now = Date.now();
-    const since = now - (this.shownAt.get(key) ?? -Infinity);
+    const since = ago(this.shownAt.get(key) ?? -Infinity);
     if (!always && since < (aboutConnection ? 300 : 120) * seconds) return;
     this.shownAt.set(key, now);
     this.shownAt.set(code, now);

@@ -1,5 +1,6 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { leadsOut } from '../../account/requests/isAboutThePerson.ts';
+import { ago } from '../../host/ago.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -181,7 +182,7 @@ export class Recovery extends StayPart {
     } else {
       this.missSession();
       if (this.rejoinTimer === undefined) this.scheduleRejoin('watchdog_no_session');
-      else if (Date.now() - (this.missingSince ?? 0) >= 60 * seconds) {
+      else if (ago(this.missingSince ?? 0) >= 60 * seconds) {
         this.missingSince = null;
         stay.rebuilding.rebuildSessionFromScratch();
       }

@@ -1,4 +1,5 @@
 import { ago } from '../../host/ago.ts';
+import { timeUntil } from '../../host/timeUntil.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -247,7 +248,7 @@ export class SosCalls extends SessionPart {
     const { store } = this.session;
     const countdown = SosCountdownStore.readActive(store, this.scopeId);
     const left = () => (countdown ? SosCountdownState.remaining(countdown) : 0);
-    const isMissed = () => countdown && Date.now() - countdown.deadline.getTime() >= goesOutWhenLateBy;
+    const isMissed = () => countdown && timeUntil(countdown.deadline) <= -goesOutWhenLateBy;
     const go = () => {
       if (left() > 0 || isMissed()) return this.watchTheCountdown();
       if (store.hasKey('own_sos_raised_at')) VoiceTrace.event('sos.headset_ran_out');

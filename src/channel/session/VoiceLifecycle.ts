@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { type VoiceStep, VoiceTrace } from '../../voice/VoiceTrace.ts';
 
 /** How many milliseconds a phase may take while a session is being set up; the others are no set-up. */
@@ -86,11 +87,11 @@ export class VoiceLifecycle {
 
   get isProgressing(): boolean {
     const budget = budgets[this.phase];
-    return budget !== null && Date.now() - this.phaseSince < budget;
+    return budget !== null && ago(this.phaseSince) < budget;
   }
 
   get sinceAttemptBegan(): number {
-    return this.attemptBeganAt === null ? 0 : Date.now() - this.attemptBeganAt;
+    return this.attemptBeganAt === null ? 0 : ago(this.attemptBeganAt);
   }
 
   get timeline(): readonly VoiceStep[] {

@@ -1,3 +1,4 @@
+import { timeUntil } from '../../host/timeUntil.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
@@ -17,7 +18,7 @@ export const SosCountdownState = {
   /** In milliseconds. A clock that is put back meanwhile makes it no longer than it was. */
   remaining({ started, deadline }: SosCountdownState): number {
     const end = deadline.getTime();
-    const left = Math.min(end - Date.now(), end - started.getTime());
+    const left = Math.min(timeUntil(end), end - started.getTime());
     if (seen.deadline !== end) seen = { deadline: end, over: performance.now() + left };
     return Math.max(0, Math.min(left, seen.over - performance.now()));
   },

@@ -4,6 +4,7 @@ import { valueOrNull } from '../../chat/ChatResult.ts';
 import { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
+import { ago } from '../../host/ago.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { withoutStandIns } from '../../messages/standIns.ts';
@@ -148,7 +149,7 @@ export class Attaching {
   }
 
   private warn(why: string): void {
-    if (Date.now() - this.warnedAt < warnsEvery) return;
+    if (ago(this.warnedAt) < warnsEvery) return;
     this.warnedAt = Date.now();
     AppNotifications.instance.warning(why, { icon: Attach });
   }

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { timeUntil } from '../../host/timeUntil.ts';
+import { ago } from '../../host/ago.ts';
 
 /** The wait before the next text may be sent, in whole seconds. */
 export class Cooldown {
@@ -14,11 +14,11 @@ export class Cooldown {
     if (seconds <= 0) return;
     clearInterval(this.timer);
     // By the clock, since the timers of a hidden page stand nearly still.
-    const end = Date.now() + seconds * 1000;
+    const began = Date.now();
     this.state.next({ left: seconds, length: seconds });
     this.timer = setInterval(() => {
-      const left = Math.round(timeUntil(end) / 1000);
-      if (left > 0) this.state.next({ left: Math.min(left, seconds), length: seconds });
+      const left = Math.round(seconds - ago(began) / 1000);
+      if (left > 0) this.state.next({ left, length: seconds });
       else this.stop();
     }, 1000);
   }

@@ -5,6 +5,7 @@ import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { type ChatFailure, type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { ago } from '../../host/ago.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
@@ -150,7 +151,7 @@ export class Outbox {
     const again = this.inDoubt.find((one) => one.text === text);
     // A prepared message that goes in between leaves the draft alone, and what was given back there.
     this.isNoLongerInDoubt((one) => one === again || one.isPrepared === isPrepared);
-    return again && Date.now() - again.writtenAt < isInDoubtFor ? again : null;
+    return again && ago(again.writtenAt) < isInDoubtFor ? again : null;
   }
 
   private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {

@@ -6,6 +6,7 @@ import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
+import { ago } from '../../host/ago.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread, keyOf } from '../../messages/ConversationId.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
@@ -168,7 +169,7 @@ export class Writing {
   }
 
   sayTheyCannotWrite(): void {
-    if (Date.now() - this.warnedAt < warnsEvery) return;
+    if (ago(this.warnedAt) < warnsEvery) return;
     this.warnedAt = Date.now();
     AppNotifications.instance.warning(this.whyTheyCannotWrite());
   }

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 
@@ -45,6 +46,6 @@ export class ApprovalWatch {
   }
 
   private isDue(): boolean {
-    return Date.now() - Number(this.lastChecked.value) >= pause;
+    return ago(Number(this.lastChecked.value)) >= pause;
   }
 }

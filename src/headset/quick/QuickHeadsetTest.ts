@@ -2,6 +2,7 @@ import { Subscription, skip } from 'rxjs';
 import { Counter } from '../../Counter.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
+import { ago } from '../../host/ago.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { LearnTheHeadset } from './LearnTheHeadset.ts';
@@ -234,7 +235,7 @@ export class QuickHeadsetTest {
       safetyCancels: sos.safetyCancels,
       sosRanOut: sos.ranOut,
       talkMayBeOn: talk.mayBeOn,
-      ms: Date.now() - this.startedAt,
+      ms: ago(this.startedAt),
     };
   }
 }

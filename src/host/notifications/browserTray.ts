@@ -1,4 +1,5 @@
 import { concatMap, defer, EMPTY, filter, fromEvent, share } from 'rxjs';
+import { ago } from '../ago.ts';
 import { atMost } from '../atMost.ts';
 import { readInt, readObject } from '../readers.ts';
 import {
@@ -103,7 +104,7 @@ async function takeKeptPress(): Promise<NotificationPress | null> {
     const kept = readObject(await (await cache.match('/press'))?.json());
     // Of two calls at once, the one whose deletion counts has it.
     if (!kept || !(await cache.delete('/press'))) return null;
-    return Date.now() - (readInt(kept.at) ?? 0) <= pressIsKeptFor ? readNotificationPress(kept) : null;
+    return ago(readInt(kept.at) ?? 0) <= pressIsKeptFor ? readNotificationPress(kept) : null;
   } catch {
     return null;
   }

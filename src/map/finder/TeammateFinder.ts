@@ -1,6 +1,7 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
+import { ago } from '../../host/ago.ts';
 import { hasMoved } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
@@ -70,7 +71,7 @@ export class TeammateFinder {
     running.add(
       interval(refreshEvery).subscribe(() => {
         // On a line that hangs, a failure comes much later.
-        if (Date.now() - this.answeredAt > refreshEvery) this.show('unreachable');
+        if (ago(this.answeredAt) > refreshEvery) this.show('unreachable');
         void this.load();
       }),
     );
@@ -110,7 +111,7 @@ export class TeammateFinder {
     const target = targets.find(({ userId }) => userId === this.chosen);
     if (target) this.lastSeen = { target, at: answeredAt };
     else if (this.lastSeen?.target.userId !== this.chosen) this.lastSeen = null;
-    const shown = targets.map((one) => olderBy(Date.now() - answeredAt, one));
+    const shown = targets.map((one) => olderBy(ago(answeredAt), one));
     const isLost = !target && this.chosen !== null;
     const selected = shown.find(({ userId }) => userId === this.chosen) ?? this.whereTheyWere();
     this.change({ phase, targets: shown, selected, isLost });
@@ -119,7 +120,7 @@ export class TeammateFinder {
   private whereTheyWere(): FinderTarget | null {
     if (!this.lastSeen) return null;
     const { target, at } = this.lastSeen;
-    const since = Date.now() - at;
+    const since = ago(at);
     return since < lostIsShownFor ? olderBy(since, target) : { ...target, position: null };
   }
 

@@ -1,3 +1,4 @@
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import type { WhichAccount } from '../../account/visit/AccountVisit.ts';
 import type { Row, Statement } from '../../storage/database/LocalDatabase.ts';
 import type { LocalStore } from '../../storage/database/LocalStore.ts';
@@ -33,7 +34,7 @@ export class NoticesLocalDataSource {
         bind: { $ids: JSON.stringify(notices.map(({ uniqueId }) => uniqueId)) },
       },
       ...notices.map((notice) => this.insertOrUpdate(notice, $now)),
-      { sql: `DELETE FROM notices WHERE ${own} AND expires_at <= $now`, bind: { $now } },
+      { sql: `DELETE FROM notices WHERE ${own} AND expires_at <= $now`, bind: { $now: ServerClock.at() } },
     );
   }
 

@@ -1,4 +1,5 @@
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { ago } from '../../host/ago.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -48,7 +49,7 @@ export class KeptMapTiles {
     if (!response) return null;
     void quietly(() => this.noteUse(address));
     return {
-      isFresh: Date.now() - Number(response.headers.get(keptAtHeader)) < staleAfterMs,
+      isFresh: ago(Number(response.headers.get(keptAtHeader))) < staleAfterMs,
       image: await createImageBitmap(await response.blob()),
     };
   }

@@ -2,6 +2,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { Hooks } from '../../Hooks.ts';
+import { ago } from '../../host/ago.ts';
 import { hasMoved } from '../../host/OwnPlace.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -60,6 +61,6 @@ export class DeviceTelemetryReporter {
   private worthSending(record: TelemetryRecord, scopeId: string | null): boolean {
     const last = this.lastSent;
     if (!last || last.scopeId !== scopeId) return true;
-    return Date.now() - last.at >= standingStillFor || hasMoved(last.record, record, movedMetres);
+    return ago(last.at) >= standingStillFor || hasMoved(last.record, record, movedMetres);
   }
 }

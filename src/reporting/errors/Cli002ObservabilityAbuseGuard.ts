@@ -1,3 +1,5 @@
+import { ago } from '../../host/ago.ts';
+
 interface Bucket {
   /** When the allowed attempts were made, oldest first. */
   attempts: number[];
@@ -15,19 +17,19 @@ export class Cli002ObservabilityAbuseGuard {
   /** Allows `limit` attempts of a key within `window` milliseconds. */
   recordAttempt(key: string, limit: number, window: number): { allowed: boolean } {
     const now = Date.now();
-    this.evictExpiredBuckets(now);
+    this.evictExpiredBuckets();
     if (!this.buckets.has(key) && this.buckets.size >= maxBuckets) this.evictOverflowBucket();
     const known = this.buckets.get(key);
-    const attempts = known?.attempts.filter((at) => now - at < window) ?? [];
+    const attempts = known?.attempts.filter((at) => ago(at) < window) ?? [];
     const allowed = attempts.length < limit;
     if (allowed) attempts.push(now);
     this.buckets.set(key, { attempts, window: Math.max(window, known?.window ?? 0), lastTouchedAt: now });
     return { allowed };
   }
 
-  private evictExpiredBuckets(now: number): void {
+  private evictExpiredBuckets(): void {
     for (const [key, bucket] of this.buckets) {
-      bucket.attempts = bucket.attempts.filter((at) => now - at < bucket.window);
+      bucket.attempts = bucket.attempts.filter((at) => ago(at) < bucket.window);
       if (bucket.attempts.length === 0) this.buckets.delete(key);
     }
   }

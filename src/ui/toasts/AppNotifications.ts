@@ -1,6 +1,7 @@
 import type { ComponentType, SVGProps } from 'react';
 import { BehaviorSubject, merge, skip } from 'rxjs';
 import { Counter } from '../../Counter.ts';
+import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 
@@ -100,7 +101,7 @@ export class AppNotifications {
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
   private waiting: ToastData[] = [];
   private limits: readonly { readonly most: number }[] = [];
-  private readonly quietUntil = new Map<string, number>();
+  private readonly wentAt = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
   private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
@@ -119,9 +120,8 @@ export class AppNotifications {
       this.showing.value.find((toast) => toast.key === key) ??
       this.showing.value.find(isInTheSameWords) ??
       this.waiting.find((toast) => toast.key === key || isInTheSameWords(toast));
-    const now = Date.now();
     const unseen = this.suppressed.get(key) ?? 0;
-    if (!same && priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
+    if (!same && priority !== 'critical' && this.isQuiet(key)) {
       this.suppressed.set(key, unseen + 1);
       return;
     }
@@ -136,7 +136,7 @@ export class AppNotifications {
       priority,
       icon: options.icon,
       duration,
-      happenedAt: now,
+      happenedAt: Date.now(),
       waitsForThem: options.waitsForThem ?? (priority === 'critical' || options.news !== undefined),
       news: options.news,
       outlastsTheAccount: options.outlastsTheAccount ?? false,
@@ -175,12 +175,12 @@ export class AppNotifications {
   /** Whoever presses something is told what comes of it, also where the same was said a moment ago. */
   somethingWasPressed(): void {
     this.pressedAt = Date.now();
-    this.quietUntil.clear();
+    this.wentAt.clear();
   }
 
   /** The event is over: should it happen again, that is news. */
   resolve(dedupeKey: string): void {
-    this.quietUntil.delete(dedupeKey.trim());
+    this.wentAt.delete(dedupeKey.trim());
     this.suppressed.delete(dedupeKey.trim());
   }
 
@@ -195,7 +195,7 @@ export class AppNotifications {
 
   clear(): void {
     this.waiting = this.waiting.filter((toast) => toast.outlastsTheAccount);
-    this.quietUntil.clear();
+    this.wentAt.clear();
     this.suppressed.clear();
     this.showing.next(this.showing.value.filter((toast) => toast.outlastsTheAccount));
   }
@@ -205,7 +205,7 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen();
-    if (gone.happenedAt >= this.pressedAt) this.quietUntil.set(gone.key, Date.now() + quietFor);
+    if (gone.happenedAt >= this.pressedAt) this.wentAt.set(gone.key, Date.now());
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
   }
@@ -282,9 +282,8 @@ export class AppNotifications {
 
   /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
   private promoteFromQueue(showing: readonly ToastData[]): void {
-    const oldest = Date.now() - staleAfter;
     const fresh = this.waiting.filter(
-      (toast) => isNews(toast) && (toast.waitsForThem || toast.happenedAt >= oldest),
+      (toast) => isNews(toast) && (toast.waitsForThem || ago(toast.happenedAt) <= staleAfter),
     );
     const next = fresh
       .filter(canBeSeen)
@@ -294,11 +293,14 @@ export class AppNotifications {
     this.showing.next([...showing, ...next]);
   }
 
+  private isQuiet(key: string): boolean {
+    return ago(this.wentAt.get(key) ?? Number.NEGATIVE_INFINITY) < quietFor;
+  }
+
   private forgetExpiredQuietKeys(): void {
-    if (this.quietUntil.size < manyQuietKeys) return;
-    const now = Date.now();
-    for (const [key, until] of this.quietUntil) if (until <= now) this.quietUntil.delete(key);
-    for (const key of this.suppressed.keys()) if (!this.quietUntil.has(key)) this.suppressed.delete(key);
+    if (this.wentAt.size < manyQuietKeys) return;
+    for (const key of this.wentAt.keys()) if (!this.isQuiet(key)) this.wentAt.delete(key);
+    for (const key of this.suppressed.keys()) if (!this.wentAt.has(key)) this.suppressed.delete(key);
   }
 }
 

@@ -1,4 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { ServerClock } from '../../../account/requests/ServerClock.ts';
+import { timeUntil } from '../../../host/timeUntil.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 
 const aDay = 86_400;
@@ -16,7 +18,7 @@ export function useCountdown(
 ): number | null {
   const isTimed = photoExpiresAt !== null || photoTtlSeconds > 0;
   const ownDeadline = isTimed && drawnAt !== null ? drawnAt + photoTtlSeconds * 1000 : null;
-  const deadline = photoExpiresAt?.getTime() ?? ownDeadline;
+  const deadline = photoExpiresAt ? ServerClock.here(photoExpiresAt).getTime() : ownDeadline;
   const [, setTick] = useState(0);
   const timeIsUp = useEffectEvent(onTimeUp);
 
@@ -24,7 +26,7 @@ export function useCountdown(
     if (deadline === null) return;
     let timer: ReturnType<typeof setTimeout>;
     function tick() {
-      const left = (deadline ?? 0) - Date.now();
+      const left = timeUntil(deadline ?? 0);
       setTick(left);
       if (left > 0) timer = setTimeout(tick, left % 1000 || 1000);
       else timeIsUp();
@@ -34,6 +36,6 @@ export function useCountdown(
   }, [deadline]);
 
   if (!isTimed) return null;
-  const left = deadline === null ? photoTtlSeconds : Math.ceil((deadline - Date.now()) / 1000);
+  const left = deadline === null ? photoTtlSeconds : Math.ceil(timeUntil(deadline) / 1000);
   return Math.min(aDay, Math.max(0, left));
 }
