@@ -128,7 +128,7 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
   expect(await name.evaluate((one) => one.scrollWidth - one.clientWidth)).toBe(0);
 });
 
-it('leaves the way out of a dialog free of three toasts', async () => {
+it('leaves the way out of a dialog free of toasts, which come one after the other beside the talk button', async () => {
   const page = await here.newWindow(desktop);
   await comeOnTheChannel(page, here.server, 'amara');
   const others = ['mei', 'jonas', 'diego'];
@@ -140,10 +140,12 @@ it('leaves the way out of a dialog free of three toasts', async () => {
   const before = await dialog.boundingBox();
 
   await Promise.all(members.map((one) => one.ask('ptt-hand-status', { status: true })));
-  for (const who of ['Mei Chen', 'Jonas Lindqvist', 'Diego Fuentes'])
+  const told = page.getByText('raised their hand');
+  for (const who of ['Mei Chen', 'Jonas Lindqvist', 'Diego Fuentes']) {
     await sees(page, `${who} raised their hand`);
-  await dialog.getByRole('button', { name: 'Close', exact: true }).click({ trial: true, timeout: 3000 });
-  expect(await page.getByText('raised their hand').count()).toBe(3);
+    await dialog.getByRole('button', { name: 'Close', exact: true }).click({ trial: true, timeout: 3000 });
+    expect(await told.count()).toBe(1);
+  }
   await eventually(() => dialog.boundingBox()).toEqual(before);
   for (const { socket } of members) socket.disconnect();
 });

@@ -4,41 +4,46 @@ import styles from './CircleIconButton.module.css';
 import { PttControlStyle } from './PttControlStyle.ts';
 
 export interface CircleIconButtonProps {
-  /** Spoken, and shown as its tooltip. */
+  /** Spoken, and shown as its tooltip, unless it stands beside the button. */
   label: string;
+  labelIsShown?: boolean;
   icon: ReactNode;
   onTap: () => void;
   color?: string;
   iconColor?: string;
   /** What it does is on, and nobody should forget that. */
   attention?: boolean;
+  /** For one that stands by itself. */
+  large?: boolean;
   'data-testid'?: string;
 }
 
 /** A quick action beside the talk button. */
 export function CircleIconButton({
   label,
+  labelIsShown = false,
   icon,
   onTap,
   color = PttControlStyle.surfaceHigh,
   iconColor = PttControlStyle.label,
   attention = false,
+  large = false,
   'data-testid': testId,
 }: CircleIconButtonProps) {
   const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
-  return (
-    <Tooltip label={label}>
-      <button
-        type="button"
-        className={styles.button}
-        style={colours as CSSProperties}
-        data-attention={attention || undefined}
-        data-testid={testId}
-        aria-label={label}
-        onClick={onTap}
-      >
-        <span className={styles.icon}>{icon}</span>
-      </button>
-    </Tooltip>
+  const button = (
+    <button
+      type="button"
+      className={styles.button}
+      style={colours as CSSProperties}
+      data-attention={attention || undefined}
+      data-large={large || undefined}
+      data-testid={testId}
+      aria-label={label}
+      onClick={onTap}
+    >
+      <span className={styles.icon}>{icon}</span>
+    </button>
   );
+  return labelIsShown ? button : <Tooltip label={label}>{button}</Tooltip>;
 }

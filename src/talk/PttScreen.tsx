@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { usePermissions } from '../account/rights/usePermissions.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
@@ -13,7 +13,7 @@ import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
 import { type ButtonRoom, placeTheButton, talkButtonSize } from './button/talkButtonSize.ts';
 import { useButtonRoom } from './button/useButtonRoom.ts';
-import { fanFor } from './controls/fanFor.ts';
+import { fanFor, fanHeight } from './controls/fanFor.ts';
 import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
 import { SosButton } from './controls/SosButton.tsx';
 import { TalkActions } from './controls/TalkActions.tsx';
@@ -32,7 +32,6 @@ import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 /** Tune to a channel, join it, hold the button and talk. */
 export function PttScreen() {
   const screen = useTalkScreen();
-  useToastsStandAside();
   return (
     <>
       <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
@@ -44,6 +43,7 @@ export function PttScreen() {
 function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {
   const isJoined = TuningState.isJoined(useValue(screen.tuning.state));
   const window = useResponsive();
+  useToastsStandAside(room);
   const { isWatch } = room;
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
@@ -54,6 +54,10 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const talk = useRef<HTMLDivElement>(null);
   const news = useRef<HTMLDivElement>(null);
   const place = useButtonRoom(talk, news);
+  const [fanIsOpen, setFanIsOpen] = useState(false);
+  if (fanIsOpen && !isJoined) setFanIsOpen(false);
+  const fan = place && fanFor({ width: place.width, height: place.free });
+  const above = fanIsOpen && fan?.direction === 'across' ? fanHeight : 0;
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
@@ -76,18 +80,22 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           {isWatch && (isJoined ? <WatchActionRow compact={isOneRow} /> : <SosButton />)}
         </div>
         <div ref={talk} className={styles.talk}>
-          {place && (
+          {place && fan && (
             <div style={{ height: place.free }}>
-              <TalkPlace {...{ screen, window, isJoined, isWatch, place }} />
+              <TalkPlace {...{ screen, window, isJoined, isWatch, place, above }} />
               {!isJoined && !isWatch && (
                 <div className={styles.sos}>
-                  <SosButton />
+                  <SosButton isByItself />
                 </div>
               )}
               {isJoined && !isWatch && (
                 <>
                   <div className={styles.fan}>
-                    <PttControlsSpeedDial {...fanFor({ width: place.width, height: place.free })} />
+                    <PttControlsSpeedDial
+                      {...fan}
+                      isOpen={fanIsOpen}
+                      onToggle={() => setFanIsOpen(!fanIsOpen)}
+                    />
                   </div>
                   <div className={styles.actions}>
                     <TalkActions
@@ -120,10 +128,11 @@ interface TalkPlaceProps {
   isJoined: boolean;
   isWatch: boolean;
   place: ButtonRoom;
+  above: number;
 }
 
-function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
-  const { core, middle, hasWords } = placeTheButton(window, place);
+function TalkPlace({ screen, window, isJoined, isWatch, place, above }: TalkPlaceProps) {
+  const { core, middle, hasWords } = placeTheButton(window, place, above);
   const style = isJoined && {
     height: `${(200 * middle) / place.free}%`,
     zoom: core / talkButtonSize(window, 'theWholeScreen').core,

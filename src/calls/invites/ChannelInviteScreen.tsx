@@ -11,6 +11,7 @@ import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
@@ -52,6 +53,7 @@ export function openChannelInvite(
 
 function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteScreenProps) {
   useLockSafeScreen();
+  const overTheFace = useFewToasts();
   const secondsLeft = useSecondsLeft(Math.min(invite.expiresIn, longest));
   const isOver = secondsLeft < 1;
   useEffect(() => {
@@ -105,9 +107,9 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
     <main className={CallPalette.page} aria-label={`${invite.inviterName} is asking you to join ${channel}`}>
       <div className={styles.column}>
         <div className={styles.who}>
-          <span className={styles.face} aria-hidden="true">
-            {initialOf(invite.inviterName)}
-          </span>
+          <div ref={overTheFace} className={styles.face} aria-hidden="true">
+            <span>{initialOf(invite.inviterName)}</span>
+          </div>
           <h1 dir="auto">{invite.inviterName}</h1>
           <p className={styles.asks}>is asking you to join</p>
           <p className={styles.channel} dir="auto" data-testid="invite-channel-name">

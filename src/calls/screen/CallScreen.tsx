@@ -4,6 +4,7 @@ import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { CallFlow } from '../CallFlow.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
@@ -30,6 +31,7 @@ const smallRadius = 34;
 /** One call, from the first ring to the end. `CallPage` opens it. */
 export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () => void }) {
   useLockSafeScreen();
+  const overTheFace = useFewToasts();
   const { isWatch, height, textScale } = useResponsive();
   const now = useCallSituation(flow);
   const link = useValue(CallVoiceSession.instance.link);
@@ -59,11 +61,13 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
             </div>
           )}
           <div className={styles.above} />
-          <CallFace
-            call={call}
-            radius={isCrowded && size === 'regular' ? smallRadius : faceRadius[size]}
-            halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
-          />
+          <div ref={overTheFace} className={styles.face}>
+            <CallFace
+              call={call}
+              radius={isCrowded && size === 'regular' ? smallRadius : faceRadius[size]}
+              halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
+            />
+          </div>
           <h1 className={styles.name} dir="auto">
             {callTitle(call)}
           </h1>
@@ -76,13 +80,14 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
               {notHeard}
             </p>
           )}
-          {isAnswered && !isWatch && (
+          {/* From the start, so that the name stays where it is when the other side answers. */}
+          {!ringsHere && !isWatch && (
             <>
               <div className={styles.quality}>
-                {CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
+                {isAnswered && CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
               </div>
               <p className={styles.network} data-testid="call-network-line">
-                {networkLine(now)}
+                {isAnswered && networkLine(now)}
               </p>
             </>
           )}

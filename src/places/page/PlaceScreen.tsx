@@ -6,6 +6,7 @@ import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { PageBackground } from '../../ui/theme/PageBackground.tsx';
+import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { PlacePin } from '../cards/PlacePin.tsx';
 import type { GeoPoint } from '../GeoPoint.ts';
@@ -27,6 +28,8 @@ export interface PlaceScreenProps extends Sender {
 
 /** One place, who sent it, and the way there. */
 export function PlaceScreen({ place: shown, ...sender }: PlaceScreenProps) {
+  // They must not hide the pin.
+  useFewToasts();
   const now = useValue(shown);
   const share = 'sharing' in now ? now : null;
   const live = share !== null;

@@ -37,6 +37,16 @@ it.each([
   expect({ ...now, core: Math.round(now.core) }).toEqual({ ...place, core: Math.min(place.core, 192) });
 });
 
+it.each([
+  ['moves down', 300, { core: 192, middle: 168 }],
+  ['gets smaller where the news leave no room', 190, { core: 118, middle: 131 }],
+  ['never smaller than a finger needs', 150, { core: 96, middle: 102 }],
+])('keeps clear of the open quick controls above it: %s', (_what, free, place) => {
+  expect(placeTheButton(new AppResponsive(390, 664), { width: 360, height: 300, free }, 72)).toMatchObject(
+    place,
+  );
+});
+
 it('takes little of a map', () => {
   expect(pressableDiameter(new AppResponsive(390, 844))).toBeCloseTo(90.5, 1);
 });

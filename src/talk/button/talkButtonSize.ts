@@ -53,8 +53,15 @@ export interface ButtonPlace {
   readonly hasWords: boolean;
 }
 
-/** A hand in a glove needs what room there is. The button gets smaller around its middle, and only then moves up. */
-export function placeTheButton(window: AppResponsive, { width, height, free }: ButtonRoom): ButtonPlace {
+/**
+ * A hand in a glove needs what room there is. The button gets smaller around its middle, and only then moves up. Below
+ * what is open `above` it, it moves down, and only then gets smaller.
+ */
+export function placeTheButton(
+  window: AppResponsive,
+  { width, height, free }: ButtonRoom,
+  above = 0,
+): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
   const core = Math.min(width * 0.58, height * (window.isWatch ? 0.72 : 0.64), 250);
   if (window.isWatch) return { core, middle: height / 2, hasWords: false };
@@ -63,6 +70,10 @@ export function placeTheButton(window: AppResponsive, { width, height, free }: B
     around < leastCore
       ? { core: Math.max(Math.min(core, free - 12), leastCore), middle: free / 2 }
       : { core: Math.max(Math.min(core, around), leastCore), middle: height / 2 };
+  if (place.middle - place.core / 2 < above) {
+    place.core = Math.max(Math.min(place.core, free - above), leastCore);
+    place.middle = Math.min(above + place.core / 2, free - place.core / 2);
+  }
   const below = free - place.middle - place.core / 2;
   return { ...place, hasWords: below >= 10 + 24 * window.textScale };
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import LeftIcon from '~icons/material-symbols/keyboard-arrow-left-rounded';
 import UpIcon from '~icons/material-symbols/keyboard-arrow-up-rounded';
 import PersonAddIcon from '~icons/material-symbols/person-add-outline-rounded';
@@ -17,11 +17,12 @@ interface PttControlsSpeedDialProps {
   direction: PttFanDirection;
   /** How long the fan may be, in pixels; beyond that it scrolls. */
   maxExtent: number;
+  isOpen: boolean;
+  onToggle: () => void;
 }
 
 /** One button that fans out into the controls that are needed less often. It stays open until it is closed. */
-export function PttControlsSpeedDial({ direction, maxExtent }: PttControlsSpeedDialProps) {
-  const [isOpen, setIsOpen] = useState(false);
+export function PttControlsSpeedDial({ direction, maxExtent, isOpen, onToggle }: PttControlsSpeedDialProps) {
   const audio = useAudioOutput();
   const BackIcon = direction === 'across' ? LeftIcon : UpIcon;
   const look: Record<`--${string}`, string> = {
@@ -35,7 +36,7 @@ export function PttControlsSpeedDial({ direction, maxExtent }: PttControlsSpeedD
         type="button"
         className={styles.toggle}
         aria-label={t(isOpen ? 'ptt.quickControlsOpen' : 'ptt.quickControls')}
-        onClick={() => setIsOpen(!isOpen)}
+        onClick={onToggle}
       >
         {isOpen ? <BackIcon aria-hidden="true" /> : <TuneIcon aria-hidden="true" />}
       </button>
@@ -44,7 +45,7 @@ export function PttControlsSpeedDial({ direction, maxExtent }: PttControlsSpeedD
           <SosButton />
         </FanAction>
         <FanAction label={audio.button.label}>
-          <CircleIconButton {...audio.button} />
+          <CircleIconButton {...audio.button} labelIsShown />
         </FanAction>
         <FanAction label="Ask on">
           <CircleIconButton

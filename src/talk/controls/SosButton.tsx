@@ -4,12 +4,16 @@ import { CircleIconButton } from '../CircleIconButton.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import { openSOS } from '../sos/openSOS.ts';
 
-export function SosButton() {
+const byItself = { color: PttControlStyle.alarm, iconColor: '#ffffff', large: true };
+const amongOthers = { iconColor: PttControlStyle.danger, labelIsShown: true };
+
+/** Off the channel it is all there is beside the way in. On it, it is one of the quick controls. */
+export function SosButton({ isByItself = false }: { isByItself?: boolean }) {
   return (
     <CircleIconButton
       label={t('ptt.sos')}
       icon={<SosIcon />}
-      iconColor={PttControlStyle.danger}
+      {...(isByItself ? byItself : amongOthers)}
       onTap={() => void openSOS()}
     />
   );

@@ -1,5 +1,8 @@
 import type { PttFanDirection } from './PttControlsSpeedDial.tsx';
 
+/** How far the open fan reaches down, with the names of its buttons, where it lies along the top. */
+export const fanHeight = 72;
+
 /** The fan opens downwards where there is room for it beside the talk button, else along the top of its place. */
 export function fanFor(place: { width: number; height: number }): {
   direction: PttFanDirection;

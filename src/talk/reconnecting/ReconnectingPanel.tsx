@@ -1,8 +1,8 @@
-import SosIcon from '~icons/material-symbols/sos-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import styles from './ReconnectingPanel.module.css';
 
 interface ReconnectingPanelProps {
@@ -12,6 +12,7 @@ interface ReconnectingPanelProps {
 }
 
 export function ReconnectingPanel({ reason, onSos, onDisconnect }: ReconnectingPanelProps) {
+  useFewToasts();
   return (
     <div className={styles.panel}>
       <Spinner size={32} />
@@ -20,7 +21,7 @@ export function ReconnectingPanel({ reason, onSos, onDisconnect }: ReconnectingP
       <p className={styles.reason} data-first-focus>
         {reason}
       </p>
-      <Button kind="danger" wide icon={<SosIcon aria-hidden="true" />} onClick={onSos}>
+      <Button kind="danger" wide onClick={onSos}>
         {t('ptt.sos')}
       </Button>
       <Button kind="outlined" wide data-testid="ptt-reconnecting-disconnect" onClick={onDisconnect}>

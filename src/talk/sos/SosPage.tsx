@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import styles from './SosPage.module.css';
 
 interface SosPageProps {
@@ -25,8 +25,7 @@ export function SosPage({ mark, title, hint, notes = [], isOut = false, saysFirs
   useLockSafeScreen();
   const isInFront = useIsInFront();
   // On a watch it would cover the button that ends the SOS.
-  const most = useResponsive().height < 300 ? 0 : 1;
-  useEffect(() => (isInFront ? AppNotifications.instance.showAtMost(most) : undefined), [isInFront, most]);
+  const overTheMark = useFewToasts(useResponsive().height < 300 ? 0 : 1);
   const page = useRef<HTMLElement>(null);
   const wayOut = useId();
   const [firstWords] = useState(saysFirst);
@@ -45,7 +44,7 @@ export function SosPage({ mark, title, hint, notes = [], isOut = false, saysFirs
       aria-describedby={firstWords && wayOut}
     >
       <div className={styles.news}>
-        <div className={styles.mark} ref={reachBelowToasts}>
+        <div className={styles.mark} ref={overTheMark}>
           {mark}
         </div>
         <div role={isOver ? undefined : 'alert'}>
@@ -64,15 +63,4 @@ export function SosPage({ mark, title, hint, notes = [], isOut = false, saysFirs
       </div>
     </main>
   );
-}
-
-/** Toasts lie over the mark alone, so that the words under it can be read however large they are. */
-function reachBelowToasts(mark: HTMLElement | null) {
-  const [news, toasts] = [mark?.parentElement, document.querySelector('[data-toasts]')];
-  if (!mark || !news || !toasts) return;
-  const watching = new ResizeObserver(() => {
-    mark.style.minHeight = `${toasts.getBoundingClientRect().bottom - news.getBoundingClientRect().top}px`;
-  });
-  watching.observe(toasts);
-  return () => watching.disconnect();
 }

@@ -101,6 +101,8 @@ export class AppNotifications {
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
   private waiting: ToastData[] = [];
   private limits: readonly { readonly most: number }[] = [];
+  /** How many may be on screen. */
+  readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
   private pressedAt = Number.NEGATIVE_INFINITY;
@@ -223,18 +225,16 @@ export class AppNotifications {
   }
 
   /** For a page that must be read: no more cards at a time lie over it. Gives how that ends. The smallest limit counts. */
-  showAtMost(most: 0 | 1): () => void {
+  showAtMost(most: 0 | 1 | 2): () => void {
     const limit = { most };
-    this.limits = [...this.limits, limit];
-    this.lookAgain();
-    return () => {
-      this.limits = this.limits.filter((one) => one !== limit);
-      this.lookAgain();
-    };
+    this.limitBy([...this.limits, limit]);
+    return () => this.limitBy(this.limits.filter((one) => one !== limit));
   }
 
-  private get most(): number {
-    return Math.min(mostShowing, ...this.limits.map(({ most }) => most));
+  private limitBy(limits: readonly { readonly most: number }[]): void {
+    this.limits = limits;
+    this.most.next(Math.min(mostShowing, ...limits.map(({ most }) => most)));
+    this.lookAgain();
   }
 
   /**
@@ -246,7 +246,7 @@ export class AppNotifications {
     const stay = showing
       .filter((toast) => canBeSeen(toast) && isNews(toast))
       .toSorted(byRank)
-      .slice(0, this.most);
+      .slice(0, this.most.value);
     this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
   }
@@ -265,7 +265,7 @@ export class AppNotifications {
   private admit(toast: ToastData): void {
     const showing = this.showing.value;
     if (!canBeSeen(toast)) this.enqueue(toast);
-    else if (showing.length < this.most) this.showing.next([...showing, toast]);
+    else if (showing.length < this.most.value) this.showing.next([...showing, toast]);
     else {
       const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
       this.enqueue(displaced ?? toast);
@@ -288,7 +288,7 @@ export class AppNotifications {
     const next = fresh
       .filter(canBeSeen)
       .toSorted(byRank)
-      .slice(0, this.most - showing.length);
+      .slice(0, this.most.value - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));
     this.showing.next([...showing, ...next]);
   }

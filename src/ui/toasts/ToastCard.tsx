@@ -59,6 +59,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
         {/* biome-ignore lint/a11y/noStaticElementInteractions: it only waits for whoever reads or presses it */}
         <div
           className={styles.card}
+          data-has-action={action && ''}
           onFocus={() => setIsFocused(true)}
           onBlur={() => setIsFocused(false)}
           onPointerDown={() => setIsTouched(true)}

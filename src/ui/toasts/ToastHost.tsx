@@ -8,6 +8,7 @@ import styles from './ToastHost.module.css';
 /** Draws the toasts over every page and modal. The app's root holds one. */
 export function ToastHost({ notifications = AppNotifications.instance }) {
   const showing = useValue(notifications.showing);
+  const areFew = useValue(notifications.most) < 3;
   useLayoutEffect(() => notifications.hostIsPresent(), [notifications]);
   const host = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -21,7 +22,7 @@ export function ToastHost({ notifications = AppNotifications.instance }) {
 
   return createPortal(
     // An open dialog silences the page around it, but nothing that says how it speaks.
-    <div ref={host} className={styles.host} aria-live="off" data-toasts>
+    <div ref={host} className={styles.host} aria-live="off" data-toasts={areFew ? 'few' : ''}>
       {showing.map((toast) => (
         <ToastCard key={toast.id} toast={toast} onGone={() => notifications.remove(toast.id)} />
       ))}
