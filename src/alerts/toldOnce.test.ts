@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
+import { wakes } from '../../server/wake/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
@@ -11,6 +12,7 @@ import { ChatCache } from '../chat/ChatCache.ts';
 import { ChatThread } from '../conversation/thread/ChatThread.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
+import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -45,6 +47,7 @@ async function start() {
     server,
     store,
     visit,
+    centre,
     notifications,
     shade,
     switchTo,
@@ -125,6 +128,33 @@ it('tells of a message no second time when its alert comes after its toast', asy
   putAway();
   await alertComes();
   expect(await told()).toEqual([]);
+});
+
+it('tells of no notice outside the app that has come up there', async () => {
+  const { server, visit, centre, putAway, lookAtIt, told } = await start();
+  const raise = (notice: string) => {
+    const { id } = wakes(server, 'jonas', {
+      kind: 'broadcast',
+      title: notice,
+      body: '',
+      data: { notice_id: notice },
+    });
+    return centre.raiseUnlessAnswered({
+      kind: 'broadcast',
+      title: notice,
+      wake_id: id,
+      notice_id: notice,
+    });
+  };
+  await raise('51');
+  expect(await told()).toEqual(['toast']);
+  ShownInThisRun.remember(visit.scopeId, ['notice-51']);
+  putAway();
+  expect(await told()).toEqual([]);
+  lookAtIt();
+  await raise('52');
+  putAway();
+  expect(await told()).toEqual(['notification']);
 });
 
 it('keeps a toast that waits behind others until it was seen, or its message told in another way', async () => {

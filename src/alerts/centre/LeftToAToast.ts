@@ -2,6 +2,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -59,6 +60,10 @@ export class LeftToAToast {
   }
 
   private get untold(): readonly AppAlert[] {
-    return this.alerts.filter((alert) => !isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId));
+    return this.alerts.filter(
+      (alert) =>
+        !isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId) &&
+        !ShownInThisRun.has(this.visit.scopeId, alert.noticeId),
+    );
   }
 }
