@@ -17,6 +17,7 @@ import { MemberTile } from './MemberTile.tsx';
 import type { PeopleActions } from './PeopleActions.ts';
 import type { PeopleDirectory } from './PeopleDirectory.ts';
 import { matchingMembers, type PeopleList, topRankOf } from './PeopleList.ts';
+import { stepThroughPeople } from './stepThroughPeople.ts';
 
 interface MemberListProps {
   list: PeopleList;
@@ -47,7 +48,13 @@ export function MemberList({ list, people, actions, isInARoom }: MemberListProps
       {members.length === 0 ? (
         <Nobody label={list.label} query={query} server={server} />
       ) : (
-        <ul className={styles.rows}>
+        <ul
+          className={styles.rows}
+          aria-label={list.label}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: from here the arrows go on
+          tabIndex={0}
+          onKeyDown={stepThroughPeople}
+        >
           {members.map((member) => (
             <MemberTile
               key={member.id}

@@ -43,6 +43,7 @@ export const MemberTile = memo(function MemberTile(props: MemberTileProps) {
     >
       <button
         type="button"
+        tabIndex={-1}
         className={styles.person}
         aria-pressed={isPicking ? isPicked : undefined}
         {...presses}

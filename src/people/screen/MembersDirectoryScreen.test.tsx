@@ -120,6 +120,21 @@ it('tells a failure from a closed menu, tries again, and filters a complete list
   expect(find).not.toHaveBeenCalled();
 });
 
+it('is one stop of the Tab key, and steps through people and what can be done with them by arrows', async () => {
+  answers();
+  await open();
+  const list = shown().getByRole('list');
+  expect([...list.querySelectorAll('button')].filter(({ tabIndex }) => tabIndex >= 0)).toEqual([]);
+  const steps = ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp', 'ArrowLeft'].map((key) => {
+    fireEvent.keyDown(list.contains(document.activeElement) ? (document.activeElement ?? list) : list, {
+      key,
+    });
+    return document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent;
+  });
+  const [ada, ben, kimberly] = ['AAdaOps · seen todaySpeaks first', 'BBenDriver', 'KKimberly'];
+  expect(steps).toEqual([ada, ben, 'Message Ben', kimberly, ben, ben]);
+});
+
 it('asks for more people again after a refresh, also after one that brought the same answer', async () => {
   vi.stubGlobal(
     'IntersectionObserver',

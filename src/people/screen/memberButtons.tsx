@@ -47,6 +47,7 @@ export function WhisperButton({ member, people, isOpen, isOn, onHeld }: WhisperB
   return (
     <button
       type="button"
+      tabIndex={-1}
       className={styles.whisper}
       aria-label={`Hold to whisper to ${member.name}`}
       aria-pressed={isOn}
@@ -63,6 +64,7 @@ export function InviteButton({ member }: ForMember) {
     <Tooltip label="Invite to the channel">
       <button
         type="button"
+        tabIndex={-1}
         className={styles.button}
         aria-label={`Invite ${member.name} to the channel`}
         data-testid="member-invite"
@@ -79,6 +81,7 @@ export function MessageButton({ member, onMessage }: ForMember & Pick<PeopleActi
     <Tooltip label={onMessage ? 'Message' : t('chat.privateClosed')}>
       <button
         type="button"
+        tabIndex={-1}
         className={styles.button}
         aria-label={`Message ${member.name}${onMessage ? '' : ', not available'}`}
         aria-disabled={!onMessage}

@@ -21,11 +21,11 @@ export async function confirmSignOut(
         {warning && <p>{warning}</p>}
         <p>{hasOtherAccounts ? t('signOut.toOtherAccount', { name: displayName }) : t('signOut.body')}</p>
         <div className={styles.answers}>
-          <Button kind="danger" wide onClick={() => close(true)}>
-            {t('ptt.logOut')}
-          </Button>
           <Button kind="text" wide onClick={() => close(false)}>
             {t('signOut.stay')}
+          </Button>
+          <Button kind="danger" wide onClick={() => close(true)}>
+            {t('ptt.logOut')}
           </Button>
         </div>
       </div>
