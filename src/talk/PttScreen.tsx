@@ -138,7 +138,11 @@ function TalkPlace({ screen, window, isJoined, isWatch, place, above }: TalkPlac
     zoom: core / talkButtonSize(window, 'theWholeScreen').core,
   };
   return (
-    <div className={styles.button} style={style || undefined}>
+    <div
+      className={styles.button}
+      style={style || undefined}
+      data-over-sos={!(isJoined || isWatch) || undefined}
+    >
       <PttMainPanel {...screen} compact={isWatch} hasWords={hasWords} />
     </div>
   );
