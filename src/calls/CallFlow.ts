@@ -5,6 +5,7 @@ import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
@@ -27,8 +28,6 @@ const pollsEvery = { ringing: 700, up: 2000 };
 /** A browser has few connections to a server, and on a dead line the answer must not wait behind polls. */
 const mostPollsAtOnce = 4;
 const missesThatAreTrouble = 3;
-/** No call rings longer, so an answer that arrives later finds nobody. */
-const ringsAtMost = 60_000;
 const serverIsWaitedFor = 5000;
 
 const ongoing = OngoingCall.instance;

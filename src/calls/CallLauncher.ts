@@ -1,10 +1,11 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
+import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { sayWhileItIsSlow, takesAtMost } from '../ui/toasts/sayWhileItIsSlow.ts';
+import { sayWhileItIsSlow } from '../ui/toasts/sayWhileItIsSlow.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallFlow } from './CallFlow.ts';
 import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
@@ -107,7 +108,7 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
 /** One that is up comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
   if (isPlacing) {
-    toasts.info(t('call.status.calling'), { duration: takesAtMost });
+    toasts.info(t('call.status.calling'), { duration: ringsAtMost });
     return true;
   }
   if (!(await OngoingCall.instance.keepsOutAnother())) return false;

@@ -1,10 +1,10 @@
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ago } from '../host/ago.ts';
+import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import type { CustomerCallService } from './CustomerCallService.ts';
 import { CallLogEntry } from './records/CallLogEntry.ts';
 import { tellUntilHeard } from './tellUntilHeard.ts';
 
-const ringsAtMost = 60_000;
 /** Servers may leave out the fraction. */
 const aSecond = 1000;
 

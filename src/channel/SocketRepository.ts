@@ -21,7 +21,7 @@ export interface SocketRepository extends ChannelEvents {
   /** This person's own call for help. `ownSos` tells what becomes of it. */
   readonly sos: Pick<
     SosCalls,
-    | 'isHeard'
+    | 'takesTheMicrophone'
     | 'isOnTheAir'
     | 'isCarried'
     | 'room'

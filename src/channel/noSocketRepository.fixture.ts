@@ -28,7 +28,7 @@ export const noSocketRepository: SocketRepository = {
   pttWhispering() {},
   endPttWhispering() {},
   sos: {
-    isHeard: false,
+    takesTheMicrophone: false,
     isOnTheAir: false,
     isCarried: false,
     room: undefined,

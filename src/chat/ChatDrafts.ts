@@ -4,7 +4,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { ago } from '../host/ago.ts';
 import { readObject, readText } from '../host/readers.ts';
-import { type ConversationId, keyOf, placeOf } from '../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { storedJson } from './storedJson.ts';
@@ -65,7 +65,7 @@ export class ChatDrafts {
   leftFor(conversation: ConversationId): readonly LeftDraft[] {
     const { scope } = conversation;
     if (scope !== 'team' && scope !== 'branch') return [];
-    const start = `${placeOf(conversation)}:`;
+    const start = `${addressKeyOf(conversation)}:`;
     return [...this.all()]
       .filter(([key]) => key.startsWith(start) && key !== keyOf(conversation))
       .map(([key, { text }]) => {

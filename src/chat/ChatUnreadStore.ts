@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import { activeChannel } from '../channel/activeChannel.ts';
+import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
@@ -61,7 +61,7 @@ export class ChatUnreadStore {
       return 'notAsked';
     }
     const { generation } = this;
-    const channelId = activeChannel(prefs());
+    const channelId = joinedChannelId(prefs());
     const shown = SystemNotices.instance.showing().catch(() => []);
     const result = await this.service.unreadCounts(channelId);
     if (result.kind !== 'ok') return 'failed';

@@ -1,5 +1,5 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import { activeChannel } from '../channel/activeChannel.ts';
+import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { bodyOfSuccess, errorCodeOf } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { MapPositions } from './MapPositions.ts';
@@ -27,12 +27,12 @@ export class CustomerMapService {
   }
 
   get isOnAChannel(): boolean {
-    return activeChannel(this.store) !== '';
+    return joinedChannelId(this.store) !== '';
   }
 
   /** Empty for somebody who may not know. Throws `MapMenuClosed` and `MapServerProblem`. */
   async positions(): Promise<MapPositions> {
-    const channelId = activeChannel(this.store);
+    const channelId = joinedChannelId(this.store);
     const body = channelId ? { active_channel_id: channelId } : {};
     const answer = await askTheServer('/map/positions', { body, store: this.store });
     if (answer.kind === 'dropped') return MapPositions.empty;

@@ -48,10 +48,10 @@ export function keyIdOf(conversation: ConversationId): string {
 /** The same text for the same conversation: what drafts, uploads and stored messages go by. */
 export function keyOf(conversation: ConversationId): string {
   const name = 'name' in conversation && conversation.name;
-  return placeOf(conversation) + (name ? `:${name}` : '');
+  return addressKeyOf(conversation) + (name ? `:${name}` : '');
 }
 
 /** The same text for what a request would name in the same way: for the team that somebody was on, and their next. */
-export function placeOf(conversation: ConversationId): string {
+export function addressKeyOf(conversation: ConversationId): string {
   return `${conversation.scope}:${keyIdOf(conversation)}`;
 }

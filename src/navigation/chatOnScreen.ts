@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
-import { type ConversationId, placeOf } from '../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
 
 /** The conversation that the person is reading, so that what announces new messages stays quiet about it. */
 export const conversationOnScreen = new BehaviorSubject<ConversationId | null>(null);
 
 export function isOnScreen(conversation: ConversationId): boolean {
   const shown = conversationOnScreen.value;
-  return shown !== null && placeOf(shown) === placeOf(conversation);
+  return shown !== null && addressKeyOf(shown) === addressKeyOf(conversation);
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { readJson } from '../host/readers.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
-import { type ConversationId, placeOf } from '../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
 import { intAt, orNull } from '../messages/fields.ts';
 import { textForm } from '../network/contractReaders.ts';
 
@@ -126,7 +126,7 @@ export const NoticeRoute = {
     const isOfAnyChannel = [own, conversation].some(
       (one) => one.scope === 'channel' && !one.channelId.trim(),
     );
-    return isOfAnyChannel || placeOf(own) === placeOf(conversation);
+    return isOfAnyChannel || addressKeyOf(own) === addressKeyOf(conversation);
   },
 };
 

@@ -4,7 +4,7 @@ import { MyAccount } from '../account/profile/MyAccount.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
-import { activeChannel } from '../channel/activeChannel.ts';
+import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { readObject } from '../host/readers.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
@@ -97,7 +97,7 @@ export class CustomerMembersService {
   }
 
   private channel(): JsonObject {
-    const id = activeChannel(this.store);
+    const id = joinedChannelId(this.store);
     return id ? { active_channel_id: id } : {};
   }
 }

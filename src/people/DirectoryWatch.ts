@@ -1,6 +1,6 @@
 import { concatMap, debounceTime, filter, merge, startWith, tap, throttle, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
-import { activeChannel } from '../channel/activeChannel.ts';
+import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
 import type { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
@@ -90,7 +90,7 @@ class Strangers {
   }
 
   get yetToAskFor(): string[] {
-    const id = activeChannel(this.store);
+    const id = joinedChannelId(this.store);
     if (!id) return [];
     return this.channel.participants
       .filter(({ userId }) => userId !== null && !DirectoryNames.instance.nameOf(userId))

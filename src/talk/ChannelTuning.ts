@@ -6,7 +6,7 @@ import type { AccountRepositoryException } from '../account/contract/AccountRepo
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
-import { activeChannel } from '../channel/activeChannel.ts';
+import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { sayTheWayInIsClosed } from './sayTheWayInIsClosed.ts';
@@ -128,7 +128,7 @@ export class ChannelTuning {
     return {
       isOnAChannel: () => this.way.isUnderWay || session.channelLink.value !== 'notOnAChannel',
       channelName: () => this.tuned.name,
-      channelId: () => this.state.value.selectedId || activeChannel(store),
+      channelId: () => this.state.value.selectedId || joinedChannelId(store),
       joinTheChannel: (id) => this.connect(id),
       leaveTheChannel: (how) => (how?.forACall ? this.theirs.leaveForACall() : this.disconnect()),
       comeBackTo: (left) => this.theirs.comeBackTo(left),
@@ -143,7 +143,7 @@ export class ChannelTuning {
     pendingChannelJoin.next(null);
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
-    if (link !== 'notOnAChannel' && activeChannel(this.tuned.services.store) === id) {
+    if (link !== 'notOnAChannel' && joinedChannelId(this.tuned.services.store) === id) {
       // The app may be on the way there by itself.
       if (link !== 'onTheChannel') return;
       return void this.tuned.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);

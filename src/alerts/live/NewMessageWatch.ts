@@ -1,6 +1,6 @@
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { type ChatResult, valueOrNull } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
@@ -9,7 +9,7 @@ import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
-import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
@@ -66,7 +66,7 @@ export class NewMessageWatch {
 
   /** Also right after joining it: what is written from then on is new. */
   async lookAtTheChannel(): Promise<void> {
-    const channelId = activeChannel(this.store);
+    const channelId = joinedChannelId(this.store);
     if (channelId) await this.lookInto({ scope: 'channel', channelId });
     else this.newest.delete('channel');
   }
@@ -74,11 +74,11 @@ export class NewMessageWatch {
   private async lookInto(conversation: ConversationId): Promise<void> {
     const { scope } = conversation;
     const messages = await this.ask(scope, () => this.chat.history(conversation, { peek: true }));
-    if (!messages || (scope === 'channel' && conversation.channelId !== activeChannel(this.store))) return;
+    if (!messages || (scope === 'channel' && conversation.channelId !== joinedChannelId(this.store))) return;
     const key = keyOf(conversation);
     const last = this.newest.get(scope);
     // The name of a team or a branch may come after the first look.
-    const before = last?.key === key || last?.key === placeOf(conversation) ? last : null;
+    const before = last?.key === key || last?.key === addressKeyOf(conversation) ? last : null;
     // Two looks may overlap, and an older answer come last.
     const id = Math.max(before?.id ?? 0, ...messages.map(({ id }) => id));
     this.newest.set(scope, { key, id });

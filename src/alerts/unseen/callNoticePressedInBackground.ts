@@ -8,9 +8,7 @@ import { CallNotifications, isOfACall, pendingPressKey } from '../../calls/notic
 import type { NotificationPress } from '../../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
-
-/** After that, nobody waits for an answer any more. */
-const ringsAtMost = 60_000;
+import { ringsAtMost } from '../../ui/sounds/ringsAtMost.ts';
 
 const trace = (text: string) => traceOnDevice('CorvaneRing', text);
 

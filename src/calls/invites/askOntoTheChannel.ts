@@ -2,7 +2,7 @@ import { Subject } from 'rxjs';
 import Lock from '~icons/material-symbols/lock-outline';
 import PersonAdd from '~icons/material-symbols/person-add-outline-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -14,7 +14,7 @@ export const colleagueWasAsked = new Subject<number>();
 /** Invites a colleague onto the joined channel and says how that went. True when they were asked. */
 export async function askOntoTheChannel({ id, name }: { id: number; name: string }): Promise<boolean> {
   const visit = AccountVisit.current.value;
-  const channelId = activeChannel(prefs());
+  const channelId = joinedChannelId(prefs());
   if (!channelId) return false;
   const { refusal } = await new ChannelInvitesService({ visit }).invite(channelId, id);
   if (visit?.isOver) return false;

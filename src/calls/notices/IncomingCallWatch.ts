@@ -8,6 +8,7 @@ import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { ringsAtMost } from '../../ui/sounds/ringsAtMost.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CallFlow } from '../CallFlow.ts';
@@ -22,8 +23,6 @@ import { type RingStopped, RingtoneController } from './RingtoneController.ts';
 import { lastRingId, ringingRightNow, ringKey } from './writtenRing.ts';
 
 const asksEvery = 3000;
-/** No call rings longer, so a ring ends then also where the server can't be asked. */
-const ringsAtMost = 60_000;
 
 const ongoing = OngoingCall.instance;
 const notices = CallNotifications.instance;

@@ -11,7 +11,7 @@ import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
-import { activeChannel } from '../activeChannel.ts';
+import { joinedChannelId } from '../joinedChannelId.ts';
 import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -194,7 +194,7 @@ export class SocketBloc {
     await quietly(() => leaving, waitsForThePhone);
     isLate = true;
     if (wish !== this.wish) return;
-    const [room, name] = [activeChannel(this.store), this.stored('display_name')];
+    const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
 
     const isKept = await phone.restoreActiveSession();
@@ -211,7 +211,7 @@ export class SocketBloc {
 
   /** The person looks at the app again. */
   appCameForeground(): void {
-    if (activeChannel(this.store)) {
+    if (joinedChannelId(this.store)) {
       PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
     }
     SessionKeeper.instance.onResumed();
@@ -259,7 +259,7 @@ export class SocketBloc {
   sendHandStatus(isRaised: boolean): void {
     const { session } = this;
     session.handleStatus(
-      activeChannel(this.store),
+      joinedChannelId(this.store),
       this.stored('display_name'),
       this.stored('socket_id'),
       isRaised,
@@ -368,7 +368,7 @@ export class SocketBloc {
   }
 
   private get channelName(): string {
-    return this.stored('active_channel_name') || activeChannel(this.store);
+    return this.stored('active_channel_name') || joinedChannelId(this.store);
   }
 
   private stored(key: PlainKey): string {

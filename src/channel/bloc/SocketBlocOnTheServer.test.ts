@@ -120,7 +120,7 @@ it('is heard again after a break while they call for help, and not after its end
   const kofi = await MemberInTest.join(server, 'kofi');
   const { bloc, session } = await appOf('mei');
   void bloc.userSosStart();
-  const isHeard = () => vi.waitFor(() => expect(session.sos.isHeard).toBe(true), 9000);
+  const isHeard = () => vi.waitFor(() => expect(session.sos.takesTheMicrophone).toBe(true), 9000);
   await isHeard();
   const { socketId } = session;
   server.signaling.hangUp(personCalled(server.organisation, 'mei'));

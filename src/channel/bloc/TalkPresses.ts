@@ -19,7 +19,7 @@ import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { activeChannel } from '../activeChannel.ts';
+import { joinedChannelId } from '../joinedChannelId.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
@@ -87,7 +87,7 @@ export class TalkPresses {
 
   start(source: PttInputSource, on: PressedOn = source === 'ui' ? 'screen' : 'key', isToggled = false): void {
     // A press would only end in closing the microphone.
-    if (this.session.sos.isHeard) return;
+    if (this.session.sos.takesTheMicrophone) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
     if (!room || !name.trim() || local_active || !TheTalkFloor.afterTheFloorChanged(this.floor.value)) {
@@ -211,7 +211,7 @@ export class TalkPresses {
 
   private facts() {
     return {
-      room: activeChannel(this.store),
+      room: joinedChannelId(this.store),
       name: this.store.getStringValue('display_name') ?? '',
       local_active: this.isOn,
     };

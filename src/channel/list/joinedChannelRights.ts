@@ -3,27 +3,27 @@ import type { CustomerChannelModel } from '../../account/contract/CustomerChanne
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { activeChannel } from '../activeChannel.ts';
+import { joinedChannelId } from '../joinedChannelId.ts';
 
 type Store = SharedPrefsStorageService;
 
 /** On the channel that the person is on. The voice service has the last word. */
 export function mayTalkOnJoinedChannel(store: Store): boolean {
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
-  if (!activeChannel(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
+  if (!joinedChannelId(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
     return false;
   const channel = joinedChannel(store);
   return !channel || policy.decisionForChannel('webrtcPtt', channel.permissions).allowed;
 }
 
 export function mayWhisperOnJoinedChannel(store: Store): boolean {
-  if (!activeChannel(store) || !AppPermissions.of(store).whisper) return false;
+  if (!joinedChannelId(store) || !AppPermissions.of(store).whisper) return false;
   return joinedChannel(store)?.permissions.canWhisper ?? true;
 }
 
 /** By its id before any name: two channels may have swapped theirs. */
 export function joinedChannel(store: Store): CustomerChannelModel | undefined {
-  const room = activeChannel(store);
+  const room = joinedChannelId(store);
   const [id, name] = (['active_channel_id', 'active_channel_name'] as const).map(
     (key) => store.getStringValue(key)?.trim() ?? '',
   );

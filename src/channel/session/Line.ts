@@ -2,7 +2,7 @@ import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import type { PositionFix } from '../../host/PositionFix.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
-import { activeChannel } from '../activeChannel.ts';
+import { joinedChannelId } from '../joinedChannelId.ts';
 import type { FloorRequest } from '../sound/FloorRequests.ts';
 import type { RtcAdmission } from './Admission.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
@@ -48,7 +48,7 @@ export class Line {
 
   /** The talk channel that the person is on, as it is stored; empty when there is none. */
   get roomName(): string {
-    return this.isCallSession ? '' : activeChannel(this.store);
+    return this.isCallSession ? '' : joinedChannelId(this.store);
   }
 
   /** Nobody comes on a channel without one, but a call can be taken before one was chosen. */

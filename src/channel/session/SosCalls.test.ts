@@ -36,13 +36,13 @@ describe('an own call for help', () => {
         location: { latitude: 60, longitude: 5 },
       }),
     ]);
-    expect([isOpen(), sos.isHeard, alerts()]).toEqual([true, true, ['Kim']]);
+    expect([isOpen(), sos.takesTheMicrophone, alerts()]).toEqual([true, true, ['Kim']]);
     await sos.sosStart();
     expect(service.all('ptt-start-sos')).toHaveLength(1);
     await pass();
 
     await sos.sosEnd();
-    expect([isOpen(), sos.isHeard, alerts()]).toEqual([false, false, []]);
+    expect([isOpen(), sos.takesTheMicrophone, alerts()]).toEqual([false, false, []]);
     expect(report.mock.calls).toMatchObject([
       [{ type: 'start', channelId: 'harbour', signalingStatus: 'granted' }],
       [{ type: 'end', channelId: 'harbour' }],
@@ -157,9 +157,9 @@ describe('an own call for help', () => {
       await sos.sosStart();
       if (how === 'keeps it') keepTheAlertOverABreak(service);
       service.breakConnection();
-      expect([isOpen(), sos.isHeard]).toEqual([false, false]);
+      expect([isOpen(), sos.takesTheMicrophone]).toEqual([false, false]);
       await pass(5);
-      expect([isOpen(), sos.isHeard, alerts()]).toEqual([true, true, ['Kim']]);
+      expect([isOpen(), sos.takesTheMicrophone, alerts()]).toEqual([true, true, ['Kim']]);
       expect(report).toHaveBeenCalledOnce();
       await sos.sosEnd();
       expect([isOpen(), alerts()]).toEqual([false, []]);
@@ -311,7 +311,7 @@ describe('an own call for help', () => {
     service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
     await pass(20);
-    expect(sos.isHeard).toBe(false);
+    expect(sos.takesTheMicrophone).toBe(false);
     await session.stay.floor.push('harbour', 'Kim');
     const before = service.all('ptt-start-sos').length;
     await pass(20);

@@ -74,7 +74,7 @@ export class SosCalls extends SessionPart {
   }
 
   /** The same, or it is about to be opened. Whoever waits for that in vain can still press to talk. */
-  get isHeard(): boolean {
+  get takesTheMicrophone(): boolean {
     return (this.asking !== null && this.sos.kind !== 'waiting') || this.isOnTheAir;
   }
 

@@ -329,7 +329,7 @@ describe('without a microphone', () => {
     await session.sos.sosStart();
     unplug();
     await pass(1);
-    expect([session.sos.isHeard, events.microphoneWorks.value]).toEqual([true, false]);
+    expect([session.sos.takesTheMicrophone, events.microphoneWorks.value]).toEqual([true, false]);
     getUserMedia.mockReset();
     await pass(3);
     expect([isHeard(), events.microphoneWorks.value]).toEqual([true, true]);

@@ -31,7 +31,10 @@ export class FloorRequests extends StayPart {
 
   /** The last press was never answered. Giving it back, and whatever the service says to that, is no news. */
   get showsATimeout(): boolean {
-    return this.state.currentFloorState.reasonCode === 'floor_press_timeout' && !this.session.sos.isHeard;
+    return (
+      this.state.currentFloorState.reasonCode === 'floor_press_timeout' &&
+      !this.session.sos.takesTheMicrophone
+    );
   }
 
   /** The last press was not answered, or given up, and the person reads so. */
@@ -76,7 +79,7 @@ export class FloorRequests extends StayPart {
     if (this.request && local && (status === 'requesting' || status === 'granted')) {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
-    if (stay.media.noVoiceGoesOut && !line.isCallSession && !session.sos.isHeard) {
+    if (stay.media.noVoiceGoesOut && !line.isCallSession && !session.sos.takesTheMicrophone) {
       this.emitFloorState(PttFloorControlState.withoutAVoice({ name, room }));
       void stay.microphone.ensureVoiceCaptureReady();
       return this.noteRefusal('voice_not_sent');
@@ -106,7 +109,7 @@ export class FloorRequests extends StayPart {
     const isFree = floor.status === 'released' || floor.status === 'idle';
     session.metrics.latency.recordElapsed('release', since, isFree);
     // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
-    const isOutdated = generation !== this.generations.current || session.sos.isHeard;
+    const isOutdated = generation !== this.generations.current || session.sos.takesTheMicrophone;
     if (!isOutdated && state.currentFloorState.local && !this.showsATimeout) this.emitFloorState(floor);
   }
 
@@ -167,7 +170,7 @@ export class FloorRequests extends StayPart {
   /** A floor that nobody is heard on only keeps the others from speaking. */
   private giveUp(because: (asked: AskedFor) => PttFloorControlState): void {
     const { request, line, state, stay, session } = this;
-    if (!request || line.isCallSession || session.sos.isHeard) return;
+    if (!request || line.isCallSession || session.sos.takesTheMicrophone) return;
     this.generations.pressed();
     this.request = null;
     stay.microphone.stopRecord();

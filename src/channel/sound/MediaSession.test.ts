@@ -148,7 +148,7 @@ it.each([
         },
       );
     await session.sos.sosStart();
-    expect([session.sos.isHeard, says()?.title]).toEqual([true, 'No voice goes out']);
+    expect([session.sos.takesTheMicrophone, says()?.title]).toEqual([true, 'No voice goes out']);
     service.answers = before;
     if (session.stay.state.sendTransport) becomes(session.stay.state.sendTransport, 'connected');
     await pass(4);

@@ -6,7 +6,7 @@ import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
-import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
@@ -56,7 +56,7 @@ export class SendsInFlight {
   /** With what has failed and was meant for the team that the person was on before. */
   inConversation(conversation: ConversationId): readonly PendingAttachment[] {
     return this.uploads.value
-      .filter((upload) => placeOf(upload.conversation) === placeOf(conversation))
+      .filter((upload) => addressKeyOf(upload.conversation) === addressKeyOf(conversation))
       .map((upload) => {
         const isAnothers = upload.failure && keyOf(upload.conversation) !== keyOf(conversation);
         return isAnothers ? { ...upload, failure: { error: 'notTheirs' } } : upload;

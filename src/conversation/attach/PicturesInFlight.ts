@@ -7,7 +7,7 @@ import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
-import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { markAt, onlyTheRefused, type PictureBeingSent, type SendOnItsWay } from './SendOnItsWay.ts';
@@ -49,7 +49,7 @@ export class PicturesInFlight {
 
   /** With what was meant for the team that the person was on before. */
   inConversation(conversation: ConversationId): readonly SendOnItsWay[] {
-    return this.cards.value.filter((card) => placeOf(card.conversation) === placeOf(conversation));
+    return this.cards.value.filter((card) => addressKeyOf(card.conversation) === addressKeyOf(conversation));
   }
 
   /** Resolves when it has ended, and what arrived is shown. */

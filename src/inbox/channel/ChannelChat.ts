@@ -1,7 +1,7 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -74,7 +74,7 @@ export class ChannelChat {
   /** Those of the channel that the person is on now. */
   takeMessages(): void {
     const { holder, partner } = this;
-    const room = activeChannel(this.store);
+    const room = joinedChannelId(this.store);
     const all: readonly PttMessage[] = partner
       ? holder.privateMessages.filter(
           ({ socketId, receiver }) =>
@@ -113,7 +113,7 @@ export class ChannelChat {
       lastChannelSend: isPrivate ? null : this.lastSend,
       now: Date.now(),
       policy: CustomerFeaturePolicySnapshot.fromPrefs(this.store),
-      room: activeChannel(this.store),
+      room: joinedChannelId(this.store),
       displayName: this.stored('display_name'),
       socketId: this.stored('socket_id'),
       receiverSocketId: this.partner?.socketId ?? '',

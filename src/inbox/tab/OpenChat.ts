@@ -1,6 +1,6 @@
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { rightToRead } from '../../chat/rightToRead.ts';
-import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 
@@ -38,6 +38,6 @@ export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): Open
   const card = GroupChatCard.find(cards, scope, GroupChatCard.groupIdOf(chat.card));
   if (!card || card === chat.card) return card ? chat : null;
   if (keyOf(card.conversation) === keyOf(conversation)) return { ...chat, card };
-  const isNamedNow = keyOf(conversation) === placeOf(card.conversation);
+  const isNamedNow = keyOf(conversation) === addressKeyOf(card.conversation);
   return isNamedNow ? { ...chat, card, key: keyOf(conversation) } : { kind: 'card', card, openAt: 0 };
 }

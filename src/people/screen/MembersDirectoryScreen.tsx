@@ -3,9 +3,9 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { pendingPeopleTab } from '../../navigation/pendingPeopleTab.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -111,7 +111,7 @@ function useJoinedRoom(): string {
   const connection = getIt.get(SocketBloc);
   useValue(connection.state);
   useValue(connection.channelLink);
-  return activeChannel(prefs());
+  return joinedChannelId(prefs());
 }
 
 function useRequestForTheChannel({ chosenList }: PeopleDirectory, hasChannelList: boolean): void {

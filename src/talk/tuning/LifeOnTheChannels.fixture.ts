@@ -7,9 +7,9 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { turnOf, turnsOf } from '../../calls/interruptions/turnOf.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import type { ChannelListState } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { isAboutTheChannel } from '../../channel/list/whyTheyAreOffIt.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -217,7 +217,7 @@ export class LifeOnTheChannels {
   /** The page is gone in the middle of whatever there was, and another one begins on what it has stored. */
   async loadThePageAnew({ whose = 'ada' } = {}): Promise<void> {
     const { list, store } = this;
-    const room = activeChannel(store);
+    const room = joinedChannelId(store);
     this.end();
     await store.setStringValue('room_name', room);
     ActiveCallGuard.instance.reset();
@@ -267,7 +267,9 @@ export class LifeOnTheChannels {
   /** The name of her channel, or how she stands with it. */
   get where(): string {
     const link = this.session.channelLink.value;
-    return (link === 'onTheChannel' && names.find((one) => idOf(one) === activeChannel(this.store))) || link;
+    return (
+      (link === 'onTheChannel' && names.find((one) => idOf(one) === joinedChannelId(this.store))) || link
+    );
   }
 
   get told(): string[] {

@@ -3,9 +3,9 @@ import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import type { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import type { turnOf, turnsOf } from '../../calls/interruptions/turnOf.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import type { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import type { AppToastIcon } from '../../ui/toasts/AppNotifications.ts';
@@ -94,7 +94,7 @@ export class TunedChannel {
 
   /** Where the dial had been turned already, and they stay. */
   showWhereTheyAre(): void {
-    const room = activeChannel(this.services.store);
+    const room = joinedChannelId(this.services.store);
     const channel = room && this.find({ id: room });
     if (channel) this.select(channel);
   }

@@ -4,6 +4,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { callRingbackChoice, callRingtoneChoice } from './CallRingtoneChoice.ts';
 import { Ringing } from './Ringing.ts';
+import { ringsAtMost } from './ringsAtMost.ts';
 import { isSwitchedOn, SfxCue } from './SfxCue.ts';
 
 const press = new SfxCue('press');
@@ -20,7 +21,6 @@ const callEnded = new SfxCue('ringtones/call_ended');
 const callConnected = new SfxCue('ringtones/two_note');
 
 const previewLasts = 2_000;
-const ringsAtMost = 60_000;
 
 const ringtone = new Ringing();
 const ringback = new Ringing();

@@ -1,7 +1,6 @@
 import { AppNotifications } from './AppNotifications.ts';
 
 const looksLikeNothingAfter = 1000;
-export const takesAtMost = 60_000;
 const goesWithTheOutcome = 600_000;
 
 /** A slow server must not look like a press that did nothing. */

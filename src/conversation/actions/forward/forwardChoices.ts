@@ -3,7 +3,7 @@ import Groups from '~icons/material-symbols/groups-rounded';
 import Person from '~icons/material-symbols/person-rounded';
 import { AppPermissions } from '../../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../../channel/activeChannel.ts';
+import { joinedChannelId } from '../../../channel/joinedChannelId.ts';
 import type { GroupChat } from '../../../chat/GroupChat.ts';
 import { GroupChats } from '../../../chat/GroupChats.ts';
 import { TeamAndBranch } from '../../../chat/TeamAndBranch.ts';
@@ -23,7 +23,7 @@ export function forwardChoices(visit: AccountVisit): ForwardChoice[] | null {
   const { allows } = AppPermissions.of(prefs());
   if (!allows('chat_send_text')) return null;
   const chats = GroupChats.of(visit);
-  const channelId = activeChannel(prefs());
+  const channelId = joinedChannelId(prefs());
   return [
     allows('chat_private') && toPerson,
     allows('chat_channel') && channelId !== '' && toChannel(channelId),
