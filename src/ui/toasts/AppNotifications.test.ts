@@ -252,7 +252,7 @@ it.each([
 it('keeps through a change of account only what was said of that change', () => {
   const toasts = new AppNotifications();
   toasts.hostIsPresent();
-  toasts.critical('Somebody needs help.', 'help');
+  for (const who of ['Mei', 'Jonas', 'Priya']) toasts.critical(`${who} needs help.`, who);
   toasts.critical('Your voice could not be sent.', 'voice', { outlastsTheAccount: true });
   toasts.clear();
   expect(toasts.showing.value.map(({ key }) => key)).toEqual(['voice']);

@@ -199,7 +199,7 @@ export class AppNotifications {
     this.waiting = this.waiting.filter((toast) => toast.outlastsTheAccount);
     this.wentAt.clear();
     this.suppressed.clear();
-    this.showing.next(this.showing.value.filter((toast) => toast.outlastsTheAccount));
+    this.promoteFromQueue(this.showing.value.filter((toast) => toast.outlastsTheAccount));
   }
 
   /** A card has had its time on screen. */

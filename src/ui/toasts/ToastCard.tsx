@@ -30,7 +30,9 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
   const { title, message, action }: Partial<ToastData> =
     isLocked && whenLocked !== true ? { message: whenLocked ?? '' } : toast;
   const times = useValue(toast.repeatCount);
-  const [leaving, setLeaving] = useState(false);
+  // What happens again meanwhile makes another toast of it, which stays.
+  const [dismissed, setDismissed] = useState<ToastData | null>(null);
+  const leaving = dismissed === toast;
   const [isFocused, setIsFocused] = useState(false);
   const [isTouched, setIsTouched] = useState(false);
   const isInUse = isFocused || isTouched;
@@ -42,7 +44,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
   useEffect(() => {
     if (isInUse) return;
     const slower = wantsLessMotion() || movesByEar();
-    const timer = setTimeout(() => setLeaving(true), visibleFor(toast, slower));
+    const timer = setTimeout(() => setDismissed(toast), visibleFor(toast, slower));
     return () => clearTimeout(timer);
   }, [toast, times, isInUse]);
 
@@ -88,7 +90,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
             className={styles.close}
             label="Dismiss"
             icon={<Close />}
-            onClick={() => setLeaving(true)}
+            onClick={() => setDismissed(toast)}
           />
           {action && (
             <Button
@@ -97,7 +99,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
               onClick={() => {
                 if (leaving) return;
                 action.run();
-                setLeaving(true);
+                setDismissed(toast);
               }}
             >
               {action.label}

@@ -34,6 +34,21 @@ it('takes a card away after its time, which each repeat starts anew', () => {
   expect(toasts.showing.value).toEqual([]);
 });
 
+it('stays for what happens again while it leaves', () => {
+  const wasSeen = vi.fn();
+  const tell = (words: string) =>
+    act(() => toasts.info(words, { dedupeKey: 'Mei', news: { isKnown: () => false, wasSeen } }));
+  tell('Where are you?');
+  pass(4100);
+  tell('I need help');
+  pass(4800);
+  expect(screen.queryByRole('status', { name: 'I need help' })?.closest('[data-leaving]')).toBeNull();
+  expect(wasSeen).not.toHaveBeenCalled();
+  pass(200);
+  pass(260);
+  expect(wasSeen).toHaveBeenCalledOnce();
+});
+
 it('answers each press, also where the same was said a moment ago, and the answer takes a while', () => {
   const fail = () => act(() => toasts.error('That could not be pinned.'));
   const isSaid = () => screen.queryByRole('status') !== null;
