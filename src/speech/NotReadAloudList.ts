@@ -47,9 +47,18 @@ export class NotReadAloudList {
   }
 
   forgetMessage(messageId: number): Promise<void> {
-    const isOfIt = ({ key }: NotReadAloud) => key.startsWith('chat:') && key.endsWith(`:${messageId}`);
+    return this.forgetWhere((key) => key.startsWith('chat:') && key.endsWith(`:${messageId}`));
+  }
+
+  /** An entry that tells of several begins with the first. */
+  forgetNotice(mark: string): Promise<void> {
+    return this.forgetWhere((key) => key.replace(/\+.*/, '').endsWith(`:${mark}`));
+  }
+
+  private async forgetWhere(hasGone: (key: string) => boolean): Promise<void> {
     const entries = this.stored;
-    return entries.some(isOfIt) ? this.write(entries.filter((entry) => !isOfIt(entry))) : Promise.resolve();
+    const left = entries.filter(({ key }) => !hasGone(key));
+    if (left.length < entries.length) await this.write(left);
   }
 
   private get stored(): NotReadAloud[] {

@@ -206,6 +206,28 @@ describe('taking turns', () => {
     expect(missed()).toEqual(['m19: could_not_be_said']);
   });
 
+  it('lists no notice any more that was stopped', async () => {
+    here.engine = 'fails';
+    const news = {
+      isSystem: false,
+      serverSpeech: '',
+      language: null,
+      priority: 'normal',
+      topic: null,
+    } as const;
+    const tell = (id: number) =>
+      here.tts.speakOperatorNews({ ...news, text: `n${id}`, onceKey: `notice:${id}`, speakRequested: true });
+    for (const id of [17, 7]) void tell(id);
+    void here.tts.speakNotification(
+      { source: 'channelNotice', text: 'n8, and 1 more' },
+      { noticeIds: ['notice-8', 'notice-17'] },
+    );
+    await pass(100_000);
+    expect(missed()).toHaveLength(3);
+    for (const id of ['notice-7', 'notice-8']) await here.tts.noticeWasStopped(id);
+    expect(missed()).toEqual(['n17: could_not_be_said']);
+  });
+
   it('sounds no alarm anew that it has given up on', async () => {
     here.engine = 'fails';
     void says.emergency();

@@ -138,8 +138,9 @@ export class TtsService {
     await Promise.all([this.queue.lookAgain(), this.notReadAloud.forgetMessage(messageId)]);
   }
 
-  noticeWasStopped(noticeId: string): Promise<void> {
-    return this.queue.dropWhatReads(noticeReadOnceKey(noticeId));
+  async noticeWasStopped(noticeId: string): Promise<void> {
+    const mark = noticeReadOnceKey(noticeId);
+    await Promise.all([this.queue.dropWhatReads(mark), this.notReadAloud.forgetNotice(mark)]);
   }
 
   /** Makes room for another sound. */
