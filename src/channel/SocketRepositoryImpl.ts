@@ -2,7 +2,6 @@ import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAu
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SecretKey } from '../storage/StoredKey.ts';
-import type { SocketRepository } from './SocketRepository.ts';
 import { SocketService } from './SocketService.ts';
 import { refuse, trustedSignalingUrl } from './session/Admission.ts';
 import type { SessionSurroundings } from './session/VoiceSession.ts';
@@ -10,7 +9,7 @@ import type { SessionSurroundings } from './session/VoiceSession.ts';
 type Remote = Pick<CustomerAuthRemoteDataSource, 'requestRtcAdmission' | 'reportConnectAction'>;
 
 /** The talk channel's session. A call is given its admission; this one asks the organisation's server for it. */
-export class SocketRepositoryImpl extends SocketService implements SocketRepository {
+export class SocketRepositoryImpl extends SocketService {
   private readonly remote: Remote;
   /** The channel that an admission was asked for last. */
   private wanted = '';

@@ -27,7 +27,9 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  */
 export class SocketService extends SessionEvents implements SessionOwner {
   rtcAdmissionRequester: RtcAdmissionRequester | null = null;
+  /** Called when the channel can't be joined again. */
   onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null = null;
+  /** Called each time when it can't for now, and the person calls for help. */
   onSosKeptOut: (() => unknown) | null = null;
   protected session: VoiceSession;
   protected readonly store: SharedPrefsStorageService;
@@ -49,7 +51,7 @@ export class SocketService extends SessionEvents implements SessionOwner {
 
   /** What the next account does has nothing to do with this one's. */
   protected startAnew(): void {
-    this.closeSocketForSwitch();
+    this.session.joining.closeSocketForSwitch();
     this.session.end();
     this.session = this.newSession();
   }
@@ -128,7 +130,7 @@ export class SocketService extends SessionEvents implements SessionOwner {
   }
 
   /** Before another channel. Whoever has not chosen it takes their call for help along. */
-  closeSocketForSwitch(why?: { isTheirWish: boolean }): void {
+  closeSocketForSwitch(why: { isTheirWish: boolean }): void {
     this.session.joining.closeSocketForSwitch(why);
   }
 
