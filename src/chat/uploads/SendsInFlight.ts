@@ -39,6 +39,8 @@ export class SendsInFlight {
   /** In the order in which they began. */
   readonly uploads = new BehaviorSubject<readonly PendingAttachment[]>([]);
   readonly landed = new Subject<SendLanded>();
+  /** The ids of their messages. */
+  readonly arrived = new Set<number>();
 
   private readonly visit: AccountVisit;
   private readonly running = new Map<string, AbortController>();
@@ -154,6 +156,7 @@ export class SendsInFlight {
 
   private async land({ id, conversation, kind, file }: PendingAttachment, messageId: number): Promise<void> {
     if (kind === 'video') await KeptVideos.of(this.visit).adopt(messageId, file);
+    this.arrived.add(messageId);
     if (messageId > 0 && this.find(id)) {
       this.awaited.set(id, { messageId, timer: setTimeout(() => this.stop(id), landedStays) });
       this.change(id, { arrived: true, sentBytes: file.size });

@@ -6,6 +6,7 @@ import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
 import { ago } from '../../host/ago.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { withoutStandIns } from '../../messages/standIns.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -16,6 +17,7 @@ import type { GalleryPick } from './gallery/GalleryPick.ts';
 import { lookOfAKind } from './lookOfAKind.ts';
 import { unprotected } from './PhotoSendOptions.ts';
 import { SendingTogether } from './SendingTogether.ts';
+import { standsInFor } from './SendOnItsWay.ts';
 import { sendTheirCard, sendThePlace } from './sendPlacesAndCards.ts';
 import type { AttachmentPicked } from './sheet/AttachmentPicked.ts';
 import { askWhatToAttach } from './sheet/askWhatToAttach.tsx';
@@ -126,6 +128,13 @@ export class Attaching {
   /** Stops one that is going, or removes one that has failed. */
   drop({ id }: PendingAttachment): void {
     this.queue.stop(id);
+  }
+
+  /** A load can bring a picture while its card is still shown. It must not stand in the list twice. */
+  isOnItsCard(message: ChatMessage): boolean {
+    // A photo that was just taken goes by itself, and looks like one of a card.
+    if (this.queue.arrived.has(message.id)) return false;
+    return this.together.cards.value.some((card) => standsInFor(card, message));
   }
 
   goToTheFoot(): void {

@@ -127,3 +127,17 @@ it('hides no picture that arrived while the conversation was left behind the nex
   expect(others).toEqual([]);
   expect(listed.filter((one) => next && standsInFor(next, one)).map(({ id }) => id)).toEqual([8]);
 });
+
+it('hides no photo that was taken and has arrived while a picture is on its way', async () => {
+  chat.answer = (path) => {
+    if (path !== 'send') return answerWith({ messages: [] });
+    return sends().length === 1 ? new Promise(() => {}) : answerWith({ message: { id: 8 } });
+  };
+  const { attaching } = open();
+  const file = new File(['x'], 'photo.jpg');
+  void attaching.together.send({ items: [{ file, isVideo: false }], caption: '' }, unprotected);
+  await vi.advanceTimersByTimeAsync(0);
+  await attaching.startUpload({ kind: 'image', file, name: 'photo.jpg' });
+  const listed = [8, 9].map((id) => aMessage({ id, mine: true, hasImage: true }));
+  expect(listed.filter((one) => attaching.isOnItsCard(one)).map(({ id }) => id)).toEqual([9]);
+});

@@ -54,7 +54,7 @@ export function onlyTheRefused(send: SendOnItsWay): SendOnItsWay | null {
   return pictures.length > 0 ? { ...send, pictures, caption } : null;
 }
 
-/** A load can bring a picture while its card is still shown. It must not stand in the list twice. */
+/** Whether the message looks like one of its pictures. */
 export function standsInFor(send: SendOnItsWay, message: ChatMessage): boolean {
   if (hasEnded(send) || !message.mine || !message.hasImage) return false;
   return message.id > send.sentAfter && message.groupKey === send.groupKey;

@@ -2,7 +2,6 @@ import { useMemo, useRef } from 'react';
 import { useNow } from '../../../ui/useNow.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import { OnTheirWay } from '../../attach/onTheirWay/OnTheirWay.tsx';
-import { standsInFor } from '../../attach/SendOnItsWay.ts';
 import { CallEventLine } from '../../bubbles/CallEventLine.tsx';
 import type { ChatThread } from '../ChatThread.ts';
 import { keepUnchanged } from '../keepUnchanged.ts';
@@ -95,13 +94,11 @@ const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone;
 /** A row that has not changed stays the same object. */
 function useRows(thread: ChatThread): readonly ThreadRow[] {
   const state = useValue(thread.state);
-  const cards = useValue(thread.attaching.together.cards);
+  useValue(thread.attaching.together.cards);
   const rows = useRef<readonly ThreadRow[]>([]);
   // "Today" becomes "Yesterday" without any new message.
   useNow(60_000);
-  const listed = visibleMessages(state).filter(
-    (message) => !cards.some((card) => standsInFor(card, message)),
-  );
+  const listed = visibleMessages(state).filter((message) => !thread.attaching.isOnItsCard(message));
   const fresh = threadRows(listed, state.dividerAt, new Date());
   rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
   return rows.current;
