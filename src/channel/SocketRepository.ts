@@ -1,7 +1,7 @@
 import { ServiceKey } from '../services.ts';
 import type { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import type { SessionEvents } from './session/SessionEvents.ts';
-import type { SosCalls } from './session/SosCalls.ts';
+import type { SosCalls } from './sos/SosCalls.ts';
 
 /** What the state holders hear from the channel that the person is on, and what they ask of it. */
 export type SocketRepository = Pick<

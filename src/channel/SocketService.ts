@@ -9,8 +9,8 @@ import type { SosModel } from './records/SosModel.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { passOn } from './session/passOn.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
-import type { SosCalls } from './session/SosCalls.ts';
 import { type SessionOwner, type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
+import type { SosCalls } from './sos/SosCalls.ts';
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
 /**

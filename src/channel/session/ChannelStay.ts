@@ -1,4 +1,5 @@
 import { Subscription, type TeardownLogic } from 'rxjs';
+import { SosAlerts } from '../sos/SosAlerts.ts';
 import { FloorEvents } from '../sound/FloorEvents.ts';
 import { FloorRequests } from '../sound/FloorRequests.ts';
 import { MediaSession } from '../sound/MediaSession.ts';
@@ -13,7 +14,6 @@ import { LocationSharing } from './LocationSharing.ts';
 import { Rebuilding } from './Rebuilding.ts';
 import { Recovery } from './Recovery.ts';
 import { Roster } from './Roster.ts';
-import { SosAlerts } from './SosAlerts.ts';
 import { StayEvents } from './StayEvents.ts';
 import { StayState } from './StayState.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';

@@ -6,6 +6,8 @@ import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { LiveStateService } from '../live/LiveStateService.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { SosCalls } from '../sos/SosCalls.ts';
+import { SosPlace } from '../sos/SosPlace.ts';
 import { ChannelOutput } from '../sound/ChannelOutput.ts';
 import { newMediaDevice } from '../sound/newMediaDevice.ts';
 import { VoiceHolds } from '../sound/VoiceHolds.ts';
@@ -22,8 +24,6 @@ import { Requests } from './Requests.ts';
 import type { SessionEvents } from './SessionEvents.ts';
 import type { SessionHooks } from './SessionHooks.ts';
 import { type OpenSocket, signalingSockets } from './SignalingSocket.ts';
-import { SosCalls } from './SosCalls.ts';
-import { SosPlace } from './SosPlace.ts';
 
 type LiveNews = Pick<LiveStateService, 'handle' | 'lineOpened' | 'refillNeeded'>;
 

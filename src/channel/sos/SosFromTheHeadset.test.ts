@@ -4,11 +4,11 @@ import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { appLanguageController } from '../../ui/texts/appLanguageController.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
-import { hooksToTheSos, onAChannelWithSos } from '../session/SosInTest.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { SosCountdownState, SosCountdownStore } from './SosCountdownStore.ts';
 import { SosFromTheHeadset } from './SosFromTheHeadset.ts';
+import { hooksToTheSos, onAChannelWithSos } from './SosInTest.fixture.ts';
 
 const pass = timeInTest();
 microphoneInTest();

@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
-import { hooksToTheSos } from '../../channel/session/SosInTest.fixture.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { hooksToTheSos } from '../../channel/sos/SosInTest.fixture.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';

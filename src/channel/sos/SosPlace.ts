@@ -20,8 +20,8 @@ import { appCameBack } from '../../host/appLifecycle.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { askToReadPosition, readPosition, watchPlace } from '../../host/readPosition.ts';
-import { OwnSos } from '../sos/OwnSos.ts';
-import { SessionPart } from './SessionPart.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { OwnSos } from './OwnSos.ts';
 
 const seconds = 1000;
 const minute = 60 * seconds;

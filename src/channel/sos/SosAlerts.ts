@@ -3,10 +3,10 @@ import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { Participant } from '../records/Participant.ts';
 import { SosModel } from '../records/SosModel.ts';
 import { userIdIn } from '../records/userIdIn.ts';
-import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import type { ChannelStay } from './ChannelStay.ts';
-import type { SignalingSocket } from './SignalingSocket.ts';
-import { StayPart } from './StayPart.ts';
+import type { ChannelStay } from '../session/ChannelStay.ts';
+import type { SignalingSocket } from '../session/SignalingSocket.ts';
+import { StayPart } from '../session/StayPart.ts';
+import { SosPriorityCallState } from './SosPriorityCallState.ts';
 
 const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */

@@ -4,11 +4,11 @@ import { fixAt } from '../../host/fixAt.fixture.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { SessionEvents } from './SessionEvents.ts';
-import { admit, type FakeVoiceService, silence } from './SessionInTest.fixture.ts';
+import { SessionEvents } from '../session/SessionEvents.ts';
+import { admit, type FakeVoiceService, silence } from '../session/SessionInTest.fixture.ts';
+import { timeInTest } from '../session/timeInTest.fixture.ts';
+import { VoiceSession } from '../session/VoiceSession.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
-import { timeInTest } from './timeInTest.fixture.ts';
-import { VoiceSession } from './VoiceSession.ts';
 
 const pass = timeInTest();
 microphoneInTest();

@@ -1,5 +1,5 @@
-import type { SosRequest } from '../sos/UnfinishedSos.ts';
-import type { VoiceSession } from './VoiceSession.ts';
+import type { VoiceSession } from '../session/VoiceSession.ts';
+import type { SosRequest } from './UnfinishedSos.ts';
 
 /**
  * Tells the service that this person's call for help is on, or over. Gives its answer, and `take` gets also one that comes

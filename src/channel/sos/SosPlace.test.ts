@@ -4,10 +4,10 @@ import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
 import '../../ui/texts/homeTexts.ts';
+import { silence } from '../session/SessionInTest.fixture.ts';
+import { timeInTest } from '../session/timeInTest.fixture.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
-import { silence } from './SessionInTest.fixture.ts';
 import { onAChannelWithSos } from './SosInTest.fixture.ts';
-import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 microphoneInTest();

@@ -1,7 +1,7 @@
 import { readObject } from '../../host/readers.ts';
 import { firstText } from '../records/payloadReaders.ts';
-import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import { noAnswer } from './Requests.ts';
+import { noAnswer } from '../session/Requests.ts';
+import { SosPriorityCallState } from './SosPriorityCallState.ts';
 
 const passing: ReadonlySet<string | null> = new Set([
   'server_error',

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
+import { timeInTest } from '../session/timeInTest.fixture.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
-import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 microphoneInTest();

@@ -1,9 +1,9 @@
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
-import type { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import type { SosRequest } from '../sos/UnfinishedSos.ts';
-import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
-import { SessionPart } from './SessionPart.ts';
+import type { SosEvent, SosEventReportResult } from '../session/SessionHooks.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import type { SosEventSubmissionStatus } from './SosEventSubmissionState.ts';
+import type { SosPriorityCallState } from './SosPriorityCallState.ts';
+import type { SosRequest } from './UnfinishedSos.ts';
 
 const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatus>> = {
   sent: 'acknowledged',

@@ -1,8 +1,8 @@
 import { skip } from 'rxjs';
 import { vi } from 'vitest';
-import type { SosHooks } from '../sos/SosFromTheHeadset.ts';
-import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
-import { type sessionInTest, sessionOnAChannel } from './SessionInTest.fixture.ts';
+import type { SosEvent, SosEventReportResult } from '../session/SessionHooks.ts';
+import { type sessionInTest, sessionOnAChannel } from '../session/SessionInTest.fixture.ts';
+import type { SosHooks } from './SosFromTheHeadset.ts';
 
 export const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
 export const ben = { room: 'harbour', name: 'Ben', socket_id: 'ben', request_id: 'sos-2' };

@@ -1,10 +1,10 @@
-import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import type { SosRequest } from '../sos/UnfinishedSos.ts';
-import { noAnswer } from './Requests.ts';
-import { SessionPart } from './SessionPart.ts';
+import { noAnswer } from '../session/Requests.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { SosPriorityCallState } from './SosPriorityCallState.ts';
 import { type Outcome, SosReports } from './SosReports.ts';
 import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
+import type { SosRequest } from './UnfinishedSos.ts';
 
 const triesAgainAfter = 5_000;
 
