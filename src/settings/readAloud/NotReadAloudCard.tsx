@@ -19,8 +19,8 @@ export function NotReadAloudCard({ tts }: { tts: TtsService }) {
   const entries = list.entries.slice(0, mostShown);
   if (entries.length === 0) return null;
   const readOut = async ({ key, text, language }: NotReadAloud) => {
-    await list.forget(key);
-    await tts.speak(text, { language, evenWithReadingOff: true });
+    const outcome = await tts.speak(text, { language, evenWithReadingOff: true });
+    if (outcome === 'finished') await list.forget(key);
   };
   return (
     <SettingsCard title={t('tts.notReadTitle')}>
