@@ -246,7 +246,7 @@ export class CallFlow {
 
   private keepTheVoiceAlive(): void {
     const { rtcRoom } = this.call;
-    this.lastCheck = whatToDoAboutTheVoice(voice, this.lastCheck, Date.now());
+    this.lastCheck = whatToDoAboutTheVoice(voice, this.lastCheck, performance.now());
     const { action, since } = this.lastCheck;
     if (action === 'endTheCall') void this.hangUp();
     else if (action === 'rebuild') void voice.rebuild(rtcRoom);

@@ -161,6 +161,19 @@ it.each([
   expect(whatIsHeld()).toEqual(nothing);
 });
 
+it.each([1, -1])('outlasts a clock that is set by %i h while its connection is broken', async (hours) => {
+  await beOnTheCall();
+  service.refuses = () => new Error('websocket error');
+  service.breakConnection();
+  await pass(10);
+  vi.setSystemTime(Date.now() + hours * 3_600_000);
+  await pass(4);
+  expect([ongoing.callId, voice.link.value.state]).toEqual(['7', 'reconnecting']);
+  service.refuses = () => undefined;
+  await pass(20);
+  expect([ongoing.callId, isHeard()]).toEqual(['7', true]);
+});
+
 it('leaves nothing open, whenever it is hung up and though the server is slow to hear of it', async () => {
   api.answer = () => new Promise(() => {});
   const moments = [0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((turns) => async () => {

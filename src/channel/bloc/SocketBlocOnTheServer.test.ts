@@ -1,5 +1,5 @@
 import { NEVER } from 'rxjs';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
@@ -200,6 +200,49 @@ it('joins and comes back on a device whose clock is an hour fast', async () => {
   server.signaling.hangUp(personCalled(server.organisation, 'diego'));
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('reconnecting'), 9000);
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 15_000);
+  bloc.leave();
+  session.dispose();
+});
+
+function setTheClock(hours: number): void {
+  vi.useFakeTimers({ now: Date.now() + hours * 3_600_000, toFake: ['Date'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+it.each([1, -1])(
+  'goes on with a talk when the clock is set by %i h, and with a call for help',
+  async (hours) => {
+    const { bloc, session } = await appOf('mei');
+    const { socketId } = session;
+    const isStillThere = async () => {
+      expect(await session.message(socketId ?? '', 'All clear')).toBe(true);
+      expect([session.socketId, session.isHeard]).toEqual([socketId, true]);
+    };
+    bloc.startRecord('ui');
+    await vi.waitFor(() => expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true }), 9000);
+    setTheClock(hours);
+    await isStillThere();
+    expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true });
+    bloc.stopRecord('ui');
+
+    void bloc.userSosStart();
+    await vi.waitFor(() => expect(bloc.ownSos.value.kind).toBe('live'), 9000);
+    setTheClock(hours);
+    await isStillThere();
+    expect(bloc.ownSos.value.kind).toBe('live');
+    bloc.userSosEnd();
+    bloc.leave();
+    session.dispose();
+  },
+);
+
+it('gives up a connection over which nothing comes any more once the device has slept', async () => {
+  const { bloc, session } = await appOf('mei');
+  const atTheService = server.signaling.rooms.get('11')?.members.get(session.socketId ?? '')?.socket;
+  Object.assign(atTheService?.conn ?? {}, { sendPacket() {} });
+  setTheClock(1);
+  void session.message(session.socketId ?? '', 'All clear');
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('reconnecting'), 9000);
   bloc.leave();
   session.dispose();
 });

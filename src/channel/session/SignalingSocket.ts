@@ -1,4 +1,9 @@
-import type { ManagerOptions } from 'socket.io-client';
+import type { ManagerOptions, Socket } from 'socket.io-client';
+import { ago } from '../../host/ago.ts';
+
+/** A service pings more often than that. */
+const longestSilence = 45_000;
+const answersWithin = 5_000;
 
 /** What the session needs of a Socket.IO connection. */
 export interface SignalingSocket {
@@ -38,7 +43,7 @@ export function signalingSockets(more: Partial<ManagerOptions> = {}): OpenSocket
   return async ({ origin, path }, admissionToken) => {
     const { io } = await import('socket.io-client');
     const isPage = 'Worker' in globalThis;
-    return io(origin, {
+    const socket = io(origin, {
       transports: isPage ? [(await import('./SocketInAWorker.ts')).SocketInAWorker] : ['websocket'],
       path,
       forceNew: true,
@@ -48,5 +53,32 @@ export function signalingSockets(more: Partial<ManagerOptions> = {}): OpenSocket
       auth: { rtc_admission_token: admissionToken },
       ...more,
     });
+    outlastsAChangeOfTheClock(socket);
+    return socket;
   };
+}
+
+/**
+ * When the clock jumps, the client would drop the connection at the next word: the device may have slept, and the
+ * service have given it up. But somebody may only have set the clock, in the middle of a talk. The answer tells.
+ */
+function outlastsAChangeOfTheClock({ io }: Socket): void {
+  io.on('open', () => {
+    const { engine } = io;
+    let heardAt = Date.now();
+    let inDoubt: ReturnType<typeof setTimeout> | undefined;
+    const noDoubt = () => {
+      clearTimeout(inDoubt);
+      inDoubt = undefined;
+    };
+    engine.on('packet', () => {
+      heardAt = Date.now();
+      noDoubt();
+    });
+    engine.on('close', noDoubt);
+    engine._hasPingExpired = () => {
+      if (ago(heardAt) > longestSilence) inDoubt ??= setTimeout(() => engine.close(), answersWithin);
+      return false;
+    };
+  });
 }

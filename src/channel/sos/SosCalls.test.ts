@@ -108,6 +108,24 @@ describe('an own call for help', () => {
     expect(sos.isCarried).toBe(false);
   });
 
+  it.each([1, -1])('goes on when the clock is set by %i h, also during a break', async (hours) => {
+    const { sos, service, isOpen, alerts, stands } = await onTheChannel();
+    const setTheClock = () => vi.setSystemTime(Date.now() + hours * 3_600_000);
+    await sos.sosStart();
+    setTheClock();
+    await pass(60);
+    expect([isOpen(), alerts(), stands]).toEqual([true, ['Kim'], ['sending', 'live']]);
+    service.refuses = () => silence;
+    service.breakConnection();
+    setTheClock();
+    await pass(1);
+    // Otherwise a server that refuses their session could sign them out now.
+    expect(sos.isCarried).toBe(true);
+    service.refuses = () => undefined;
+    await pass(30);
+    expect([isOpen(), alerts(), stands.at(-1)]).toEqual([true, ['Kim'], 'live']);
+  });
+
   it.each(['ended', 'left behind'])(
     'opens no microphone when it is %s before it was granted',
     async (how) => {

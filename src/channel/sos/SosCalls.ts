@@ -1,4 +1,3 @@
-import { ago } from '../../host/ago.ts';
 import { timeUntil } from '../../host/timeUntil.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -83,7 +82,7 @@ export class SosCalls extends SessionPart {
     const { sos, ends } = this;
     if (sos.kind === 'live' || sos.kind === 'notHeard') return true;
     const hasYetToHear = sos.kind === 'unconfirmed' || ends.owed.length > 0;
-    return hasYetToHear && ago(this.standsSoSince) < 60 * seconds;
+    return hasYetToHear && performance.now() - this.standsSoSince < 60 * seconds;
   }
 
   /** The channel whose people may have its alert. */
@@ -229,7 +228,7 @@ export class SosCalls extends SessionPart {
     const { session } = this;
     const isOver = this.isOn && !OwnSos.isOn(sos);
     clearTimeout(this.timer);
-    this.standsSoSince = Date.now();
+    this.standsSoSince = performance.now();
     if (isOver) {
       this.stopAsking();
       this.stay.microphone.stopRecord();
