@@ -23,14 +23,19 @@ async function prepare(
   sizes: number[],
   stopping?: AbortController,
   untagged: Blob | null = ofSize(99),
-  isTooLarge = false,
+  mostBytes = Infinity,
 ) {
   const asked: string[] = [];
   const progress: number[] = [];
   const { signal } = stopping ?? new AbortController();
   const video = await VideoForSending.prepare(
     ofSize(100),
-    { onFirstFacts() {}, onProgress: (done) => progress.push(done), isTooLarge: () => isTooLarge, signal },
+    {
+      onFirstFacts() {},
+      onProgress: (done) => progress.push(done),
+      isTooLarge: ({ size }) => size > mostBytes,
+      signal,
+    },
     {
       facts: async () => facts,
       frame: async () => ofSize(1),
@@ -75,9 +80,10 @@ it.each([
 it.each([
   ['is calm', clip(720, 60, 1.8e6), [], [], 100],
   ['gets no smaller', clip(1080, 60, 8e6), [120], ['720@2000'], 100],
+  ['gets too little smaller', clip(1080, 60, 8e6), [70, 20], ['720@2000'], 70],
   ['gets smaller', clip(1080, 60, 8e6), [50, 20], ['720@2000', '360@500'], 50],
-])('copies none that is too large to go, where it %s', async (_, facts, made, asked, sent) => {
-  const prepared = await prepare(facts, made, undefined, ofSize(99), true);
+])('wastes no copy on one that is too large, where it %s', async (_, facts, made, asked, sent) => {
+  const prepared = await prepare(facts, made, undefined, ofSize(55), 60);
   expect([prepared.asked, prepared.sizes[0]]).toEqual([asked, sent]);
 });
 

@@ -87,7 +87,8 @@ export const VideoForSending = {
       const durationMs = anew.facts?.durationMs ?? video.durationMs;
       video = { ...video, file: anew.file, shrunk: true, ...shapeOf(anew.facts), durationMs };
     }
-    const small = wantsSmall ? await encode(noLarger(facts, lowest), share, 1) : null;
+    const goesOut = !isTooLarge(video.file);
+    const small = wantsSmall && goesOut ? await encode(noLarger(facts, lowest), share, 1) : null;
     return { ...video, small: small && isSmaller(small) ? small.file : null };
   },
 };
