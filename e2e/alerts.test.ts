@@ -13,8 +13,12 @@ import { turn } from './visibility.ts';
 
 const here = practice();
 
-/** Of each showing, also of one that replaced another. */
-const postedOn = (host: PracticeHost) => host.told('corvane/notifications', 'show').map(({ title }) => title);
+/** Of each showing, also of one that replaced another, unless nobody heard of it a second time. */
+const postedOn = (host: PracticeHost) =>
+  host
+    .told('corvane/notifications', 'show')
+    .filter(({ alertsOnlyOnce }) => !alertsOnlyOnce)
+    .map(({ title }) => title);
 const notice = (title: string) =>
   wakes(here.server, 'amara', { kind: 'broadcast', title, body: 'At the gate.' });
 

@@ -48,6 +48,7 @@ interface Ring {
 /**
  * Asks whether somebody calls, and tells the person: by the call's page while the app is on screen, else by a
  * notification. What comes before a call is left in peace: the phone is silent, and only a card tells who calls.
+ * Somebody who writes hears the ring, and has the card until they pause.
  */
 export class IncomingCallWatch {
   static readonly of = perVisit((visit) => new IncomingCallWatch(visit));

@@ -226,6 +226,17 @@ it('keeps a card until its news was seen, unless the person hears of it in anoth
   expect(seen()).toEqual(['e']);
 });
 
+it('does not bring back a card that was fading out when another one took its place', () => {
+  const wasSeen = vi.fn();
+  toasts.showAtMost(1);
+  toasts.info('Drill', { news: { isKnown: () => false, wasSeen } });
+  toasts.leaves(toasts.showing.value[0] ?? expect.fail('Nothing is on screen.'));
+  critical('Fire');
+  expect(seen()).toEqual(['Fire']);
+  dismiss('Fire');
+  expect([seen(), wasSeen.mock.calls.length]).toEqual([[], 1]);
+});
+
 it('forgets everything when the account changes', () => {
   for (const message of ['a', 'b', 'c', 'd']) toasts.info(message);
   dismiss('a');

@@ -108,6 +108,8 @@ export class AppNotifications {
   private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
   private nextId = 0;
+  /** Those whose cards fade out. One that happens again meanwhile is another toast, and stays. */
+  private readonly leaving = new WeakSet<ToastData>();
 
   show(message: string, options: ToastOptions = {}): void {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
@@ -202,7 +204,12 @@ export class AppNotifications {
     this.promoteFromQueue(this.showing.value.filter((toast) => toast.outlastsTheAccount));
   }
 
-  /** A card has had its time on screen. */
+  /** Its card has had its time on screen, or was put away, and fades out. */
+  leaves(toast: ToastData): void {
+    this.leaving.add(toast);
+  }
+
+  /** A card has gone. */
   remove(id: number): void {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
@@ -210,6 +217,11 @@ export class AppNotifications {
     if (gone.happenedAt >= this.pressedAt) this.wentAt.set(gone.key, Date.now());
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
+  }
+
+  /** Else what takes their place would have them wait, and come back. */
+  private removeThoseThatLeave(): void {
+    for (const toast of this.showing.value) if (this.leaving.has(toast)) this.remove(toast.id);
   }
 
   /** Toasts raised while no host draws them are dropped. Returns how the host takes its leave. */
@@ -242,6 +254,7 @@ export class AppNotifications {
    * whole time once it can.
    */
   lookAgain(): void {
+    this.removeThoseThatLeave();
     const showing = this.showing.value;
     const stay = showing
       .filter((toast) => canBeSeen(toast) && isNews(toast))
@@ -263,6 +276,7 @@ export class AppNotifications {
   }
 
   private admit(toast: ToastData): void {
+    if (this.showing.value.length >= this.most.value) this.removeThoseThatLeave();
     const showing = this.showing.value;
     if (!canBeSeen(toast)) this.enqueue(toast);
     else if (showing.length < this.most.value) this.showing.next([...showing, toast]);

@@ -24,7 +24,13 @@ const looks = {
 /** As long as the animation of the stylesheet. */
 const leavingTakes = 260;
 
-export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => void }) {
+interface ToastCardProps {
+  toast: ToastData;
+  onLeaving: () => void;
+  onGone: () => void;
+}
+
+export function ToastCard({ toast, onLeaving, onGone }: ToastCardProps) {
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
   const { whenLocked } = toast;
   const { title, message, action }: Partial<ToastData> =
@@ -51,6 +57,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
   // biome-ignore lint/correctness/useExhaustiveDependencies: it leaves once, whatever is drawn anew meanwhile
   useEffect(() => {
     if (!leaving) return;
+    onLeaving();
     const timer = setTimeout(onGone, leavingTakes);
     return () => clearTimeout(timer);
   }, [leaving]);

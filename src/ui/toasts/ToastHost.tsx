@@ -24,7 +24,12 @@ export function ToastHost({ notifications = AppNotifications.instance }) {
     // An open dialog silences the page around it, but nothing that says how it speaks.
     <div ref={host} className={styles.host} aria-live="off" data-toasts={areFew ? 'few' : ''}>
       {showing.map((toast) => (
-        <ToastCard key={toast.id} toast={toast} onGone={() => notifications.remove(toast.id)} />
+        <ToastCard
+          key={toast.id}
+          toast={toast}
+          onLeaving={() => notifications.leaves(toast)}
+          onGone={() => notifications.remove(toast.id)}
+        />
       ))}
     </div>,
     document.body,
