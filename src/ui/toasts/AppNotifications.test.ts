@@ -131,7 +131,8 @@ describe('repeats', () => {
     for (const dedupeKey of ['day shift', 'night shift', 'night shift']) {
       toasts.info('Mei Chen: OK', { dedupeKey, news });
     }
-    expect(seen()).toEqual(['Mei Chen: OK', 'Mei Chen: OK ×2']);
+    toasts.info('Mei Chen: OK');
+    expect(seen()).toEqual(['Mei Chen: OK', 'Mei Chen: OK ×2', 'Mei Chen: OK']);
   });
 
   it('counts while the card waits', () => {

@@ -119,7 +119,7 @@ export class AppNotifications {
     const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
 
     // Two messages in the same words are two.
-    const isInTheSameWords = (toast: ToastData) => toast.message === text && !(toast.news && options.news);
+    const isInTheSameWords = (toast: ToastData) => toast.message === text && !toast.news && !options.news;
     const same =
       this.showing.value.find((toast) => toast.key === key) ??
       this.showing.value.find(isInTheSameWords) ??
@@ -267,8 +267,8 @@ export class AppNotifications {
   /** The card stays where it is. What it said of the same event may be true no longer. */
   private repeat(card: ToastData, toast: ToastData): void {
     const { id, key, repeatCount } = card;
-    const { happenedAt, news } = toast;
-    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt, news };
+    const { happenedAt } = toast;
+    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt };
     const latest = (other: ToastData) => (other === card ? now : other);
     this.waiting = this.waiting.map(latest);
     this.showing.next(this.showing.value.map(latest));
