@@ -8,9 +8,9 @@ export function callerOf({ socketId, name }: SosModel): { userId: number | null;
 }
 
 /** Somebody may call from two devices, and two people may have one name. */
-export function namesOfCallers(calls: readonly SosModel[]): string {
+export function namesOfCallers(calls: readonly SosModel[]): string[] {
   const callers = new Map(calls.map(callerOf).map(({ userId, name }) => [userId ?? name, name]));
-  return [...callers.values()].filter(Boolean).join(', ');
+  return [...callers.values()].filter(Boolean);
 }
 
 /** Also over another connection. Where the channel tells no ids, the name has to do. */

@@ -6,5 +6,5 @@ import { namesOfCallers } from './callerOf.ts';
 export function whoNeedsHelp(calls: readonly SosModel[]): string | null {
   if (calls.length === 0) return null;
   const names = namesOfCallers(calls);
-  return names ? t('ptt.needsHelp', { names }) : t('ptt.emergency');
+  return names.length > 0 ? t('ptt.needsHelp', { names }) : t('ptt.emergency');
 }

@@ -12,8 +12,8 @@ export type NoticeKey = keyof typeof noticeTexts;
 export const notice = (key: NoticeKey, values: TextValues = {}): string =>
   NoticeWords.format(`notice.${key}`, values);
 
-export const needsHelp = (name: string): string =>
-  name ? notice('sos.title', { name }) : notice('sos.titleNoName');
+export const needsHelp = (name: string | readonly string[]): string =>
+  name.length > 0 ? notice('sos.title', { name }) : notice('sos.titleNoName');
 
 export const aColleague = (name: string): string => name || notice('colleague');
 

@@ -43,11 +43,15 @@ describe('PttLocalizations', () => {
       english.format('sos.where', { name: 'سارا', place }),
       persian.format('sos.where', { name: 'Ada', place }),
       english.format('hands.more', { name: 'سارا', count: 2 }),
+      english.format('hands.more', { name: ['سارا', 'Tomasz Zieliński'], count: 2 }),
+      english.format('hands.more', { name: ['Ada', 'Ben'], count: 2 }),
       english.format('sos.where', { name: 'Ada', place }),
     ]).toEqual([
       `Position of \u2068سارا\u2069: \u2068${place}\u2069`,
       `موقعیت \u2068Ada\u2069: \u2068${place}\u2069`,
       '\u2068سارا\u2069 and 2 more',
+      '\u2068سارا\u2069, \u2068Tomasz Zieliński\u2069 and 2 more',
+      'Ada, Ben and 2 more',
       `Position of Ada: ${place}`,
     ]);
   });

@@ -5,8 +5,11 @@ import { addTexts, findText } from './textTable.ts';
 
 addTexts('en', startTexts);
 
+/** Several names and the like are a list: each of them may be written in another direction. */
+export type TextValue = string | number | readonly string[];
+
 /** What goes in for the placeholders of a text: `{ name: 'Ada' }` for "{name}". */
-export type TextValues = Readonly<Record<string, string | number>>;
+export type TextValues = Readonly<Record<string, TextValue>>;
 
 const rightToLeft = new Set(['ar', 'fa', 'he', 'ps', 'ur']);
 
@@ -63,9 +66,10 @@ export function fillIn(text: string, values: TextValues): string {
   const standsByItself = [text, ...Object.values(values)].some((one) =>
     isWrittenFromRightToLeft(String(one)),
   );
+  const written = (value: string) => (standsByItself ? `\u2068${value}\u2069` : value);
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
-    const value = Object.hasOwn(values, name) ? values[name] : placeholder;
-    return standsByItself && typeof value === 'string' ? `\u2068${value}\u2069` : String(value);
+    const value = (Object.hasOwn(values, name) ? values[name] : null) ?? placeholder;
+    return typeof value === 'number' ? String(value) : [value].flat().map(written).join(', ');
   });
 }
 
@@ -83,7 +87,7 @@ appLanguageController.subscribe((locale) => {
 export function t(key: TextKey): string;
 export function t<K extends AnyTextKey>(
   key: K,
-  values: Readonly<Record<PlaceholderOf<K>, string | number>>,
+  values: Readonly<Record<PlaceholderOf<K>, TextValue>>,
 ): string;
 export function t(key: string, values: TextValues = {}): string {
   return ofTheApp.format(key, values);
