@@ -383,3 +383,20 @@ it('says of a caller who went in a break who that was, guests as guests', async 
   const [words] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
   expect(words).toMatch(/^Leila \(Guest\) called for help/);
 });
+
+it('no longer says that the channel shows no SOS of a caller once it does again', async () => {
+  const { centre } = await start();
+  const toasts = AppNotifications.instance;
+  vi.mocked(toasts.show).mockRestore();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const channel = aChannel();
+  alertOfSosOnTheChannel(channel, centre);
+  const call = { name: 'Kofi', socketId: 'k', room: '1', latitude: null, longitude: null };
+  const cards = () => toasts.showing.value.map(({ message }) => message);
+  channel.callerLost.next(call);
+  expect(cards()).toEqual([expect.stringMatching(/^Kofi called for help before/)]);
+  channel.colleaguesSos = [{ ...call, socketId: 'back' }];
+  channel.sosStarted.next(channel.colleaguesSos);
+  expect(cards()).toEqual([expect.stringMatching(/^Kofi needs help/)]);
+});

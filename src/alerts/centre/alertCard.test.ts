@@ -6,6 +6,7 @@ import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { announceMessage } from '../live/announceMessage.ts';
+import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { showCardOf } from './alertCard.ts';
 
 it.each([
@@ -19,6 +20,15 @@ it.each([
   expect(options?.actionLabel).toBe(route ? 'Open' : undefined);
   options?.onAction?.();
   if (route) expect(NoticeRoute.pending.value).toMatchObject(route);
+});
+
+it('tells nobody to open the app who has it open', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const push = PhoneWakeMessage.tryParse({ wake_id: '5', kind: 'sos' }) ?? expect.fail();
+  showCardOf(PhoneWakeMessage.asPlainAlert(push));
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Somebody needs help']);
 });
 
 it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', async () => {

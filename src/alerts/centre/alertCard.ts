@@ -43,7 +43,9 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   const { kind, title, body, wakeId, emergencyAlert, groupId } = alert;
   const toasts = AppNotifications.instance;
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
-  const text = NoticeWords.join(NoticeWords.join(title, body), began);
+  // Whoever reads a card has the app open.
+  const more = body === notice('wake.sosText') ? '' : body;
+  const text = NoticeWords.join(NoticeWords.join(title, more), began);
   const dedupeKey = cardKeyOf(wakeId || title);
   const open = {
     actionLabel: 'Open',

@@ -13,6 +13,7 @@ import type { AlertCentre } from './AlertCentre.ts';
 import { cardKeyOf } from './alertCard.ts';
 
 const wakeIdStart = 'channel-sos:';
+const goneCardOf = (name: string) => `sos-gone:${name}`;
 
 /** By then, whoever came onto a channel has been told of the calls that run there. */
 const toldOfAllWithin = 5_500;
@@ -44,6 +45,8 @@ export function alertOfSosOnTheChannel(
       AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     }
     for (const alert of running) centre.raise(alert);
+    // Their line was broken too, and the channel shows their call again.
+    for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call).name));
     if (ended.length > 0) void settleTheNotification();
   });
   following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call).name)));
@@ -64,8 +67,12 @@ export function alertOfSosOnTheChannel(
 }
 
 function sayThatTheyMayNeedHelp(name: string): void {
-  const words = t('sos.goneInABreak', { name: name || t('ptt.someone') });
-  AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
+  AppNotifications.instance.warning(t('sos.goneInABreak', { name: name || t('ptt.someone') }), {
+    duration: 20_000,
+    whenLocked: true,
+    waitsForThem: true,
+    dedupeKey: goneCardOf(name),
+  });
 }
 
 function alertFor(call: SosModel): AppAlert {
