@@ -26,6 +26,14 @@ const silencedFor = 2 * seconds;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
 
+/** Again and again, as long as the service has said neither yes nor no. */
+interface Asking {
+  readonly request: SosRequest;
+  readonly timer: ReturnType<typeof setInterval>;
+  /** Once it has, what comes after it over the same connection must not cut off whoever answers the caller. */
+  hasYetToCutIn: boolean;
+}
+
 /**
  * This person's own call for help, from its countdown to its end: `ownSosSteps` says what becomes of it, and here is
  * done what that asks for. `SosAlerts` knows of everybody's.
@@ -37,12 +45,7 @@ export class SosCalls extends SessionPart {
   private scopeId: string | null = null;
   /** How the channel knows it, from the moment when it was asked for: the others may have it. It belongs to that channel. */
   private request: SosRequest | null = null;
-  /** Before the attempt that was answered there was another. It may have been granted, and the answer got lost. */
-  private isAskedAgain = false;
-  /** Asks again and again, as long as the service has said neither yes nor no. */
-  private asking: ReturnType<typeof setInterval> | null = null;
-  /** Once it has, what comes after it over the same connection must not cut off whoever answers the caller. */
-  private hasYetToCutIn = true;
+  private asking: Asking | null = null;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
   private standsSoSince = 0;
@@ -296,42 +299,37 @@ export class SosCalls extends SessionPart {
     const request = this.requestIn(roomName);
     this.stopAsking();
     this.interruptTheTalk();
-    const asking = setInterval(() => {
+    const timer = setInterval(() => {
       // Only its answer got lost where the service has told the whole channel.
       const isTold = !OwnSos.isOut(this.sos) && this.leftBehind?.requestId === request.requestId;
-      if (isTold) return this.answered(true, request);
-      if (this.mayAskAgain) void this.askFor(request, asking, true);
+      if (isTold) return this.answered(true, request, true);
+      if (this.mayAskAgain) void this.askFor(asking, true);
     }, answersWithin);
+    const asking: Asking = { request, timer, hasYetToCutIn: true };
     this.asking = asking;
-    this.hasYetToCutIn = true;
-    await this.askFor(request, asking, isAskedAgain);
+    await this.askFor(asking, isAskedAgain);
   }
 
-  /** Under the same id it stays one call for help, however often it is asked for. */
-  private async askFor(
-    request: SosRequest,
-    asking: typeof this.asking,
-    isAskedAgain: boolean,
-  ): Promise<void> {
+  /**
+   * Under the same id it stays one call for help, however often it is asked for. `isAskedAgain`: an earlier try may have
+   * been granted, and the answer got lost.
+   */
+  private async askFor(asking: Asking, isAskedAgain: boolean): Promise<void> {
+    const { request, hasYetToCutIn: interrupts } = asking;
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) this.stay.microphone.startRecord();
     // However late it comes: a service that is slow for this attempt is slow for the next ones too.
     const take = (answer: unknown) => {
       if (this.asking !== asking) return;
-      if (sosTroubleIn(answer) === 'unanswered') {
-        this.hasYetToCutIn = true;
-        return;
-      }
-      this.isAskedAgain = isAskedAgain;
-      this.answered(answer, request);
+      if (sosTroubleIn(answer) === 'unanswered') asking.hasYetToCutIn = true;
+      else this.answered(answer, request, isAskedAgain);
     };
-    const interrupts = this.hasYetToCutIn;
-    this.hasYetToCutIn = false;
+    asking.hasYetToCutIn = false;
     await tellOfSos(this.session, 'start', request, { take, interrupts });
   }
 
   private stopAsking(): void {
-    clearInterval(this.asking ?? undefined);
+    clearInterval(this.asking?.timer);
     this.asking = null;
   }
 
@@ -354,10 +352,9 @@ export class SosCalls extends SessionPart {
     await this.ends.end(request);
   }
 
-  private answered(answer: unknown, request: SosRequest): void {
+  private answered(answer: unknown, request: SosRequest, isAskedAgain: boolean): void {
     this.stopAsking();
-    const { isAskedAgain, stay } = this;
-    const { rebuilding } = stay;
+    const { rebuilding } = this.stay;
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer, { isAskedAgain });
     // They ask again when they are back.
@@ -366,7 +363,7 @@ export class SosCalls extends SessionPart {
     else if (call.status === 'granted') this.granted(request, call);
     else {
       const reasonCode = call.reasonCode ?? 'sos_priority_denied';
-      this.failed('refused', { why: t('sos.notGranted'), reasonCode });
+      this.failed('refused', { why: t('sos.notGranted'), reasonCode }, { leavesNothing: !isAskedAgain });
     }
   }
 
@@ -388,11 +385,12 @@ export class SosCalls extends SessionPart {
   private failed(
     event: 'refused' | 'noChannelComes',
     { why, reasonCode, notice = why, mayTalk }: SosRefusal,
+    /** Nobody may have its alert, so that nothing would have to be taken back. */
+    { leavesNothing = false } = {},
   ): void {
     const { request, line, stay, session } = this;
     const wasAsked = request?.room === line.roomName;
-    // Nothing is left of it that would have to be taken back.
-    if (event === 'refused' && wasAsked && !this.isAskedAgain) this.request = null;
+    if (leavesNothing) this.request = null;
     this.hear(event, why);
     session.notices.emitGuardrailNotice(reasonCode, notice, { always: true });
     if (!mayTalk) {
