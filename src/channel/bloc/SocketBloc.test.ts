@@ -80,6 +80,21 @@ describe('joining', () => {
     expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
   });
 
+  it('says on the phone’s notice that somebody is still on the way, and where to', async () => {
+    const { bloc, store, service, join } = await person();
+    const notice: unknown[] = [];
+    vi.spyOn(phone, 'startSession').mockImplementation(async (...shown) => notice.push(shown) > 0);
+    vi.spyOn(phone, 'updateStatus').mockImplementation((status, name) => void notice.push([name, status]));
+    await join();
+    service.refuses = () => silence;
+    await store.setStringValue('active_channel_name', 'Gate');
+    bloc.goTo('gate', 'Kim');
+    const onTheWay = ['Gate', 'Reconnecting to your channel…'];
+    expect(notice.at(-1)).toEqual(onTheWay);
+    await pass(10);
+    expect(notice.at(-1)).toEqual(onTheWay);
+  });
+
   it('renews a session that has ended, once, without a word', async () => {
     const renew = vi.spyOn(SessionRenewal, 'renew').mockResolvedValue('renewed');
     const { states, join, requestRtcAdmission, bloc } = await person();

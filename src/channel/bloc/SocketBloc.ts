@@ -1,4 +1,4 @@
-import { BehaviorSubject, pairwise, Subscription } from 'rxjs';
+import { BehaviorSubject, merge, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -92,6 +92,7 @@ export class SocketBloc {
       }),
       session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
+      merge(this.channelLink, this.floor).subscribe(() => this.showOnTheNotice()),
     ]) {
       this.following.add(subscription);
     }
@@ -168,10 +169,9 @@ export class SocketBloc {
     this.tell({ kind: 'SocketReconnecting' });
   }
 
-  /** On the way to a channel. False where the phone does not, or there is none. */
+  /** On a channel, or on the way there. False where the phone does not, or there is none. */
   keepTheAppAwake(): Promise<boolean> {
-    const status = NoticeWords.text('notice.onChannel.reconnecting');
-    return PttSessionServiceController.instance.startSession(this.channelName, status);
+    return PttSessionServiceController.instance.startSession(this.channelName, this.noticeLine);
   }
 
   /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */
@@ -211,9 +211,7 @@ export class SocketBloc {
 
   /** The person looks at the app again. */
   appCameForeground(): void {
-    if (joinedChannelId(this.store)) {
-      PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
-    }
+    this.showOnTheNotice();
     SessionKeeper.instance.onResumed();
     void this.session.ensureChannelSession();
   }
@@ -337,8 +335,18 @@ export class SocketBloc {
 
   private isOnTheChannel(joined: boolean): void {
     this.tell({ kind: 'SocketJoinedRoom', joined });
-    const status = floorNotificationLine(this.floor.value);
-    void PttSessionServiceController.instance.startSession(this.channelName, status);
+    void this.keepTheAppAwake();
+  }
+
+  private showOnTheNotice(): void {
+    if (this.channelLink.value === 'notOnAChannel') return;
+    PttSessionServiceController.instance.updateStatus(this.noticeLine, this.channelName);
+  }
+
+  /** On the way to a channel, nobody can talk there yet. */
+  private get noticeLine(): string {
+    if (this.channelLink.value === 'onTheChannel') return floorNotificationLine(this.floor.value);
+    return NoticeWords.text('notice.onChannel.reconnecting');
   }
 
   /** The session looks for it by itself. */

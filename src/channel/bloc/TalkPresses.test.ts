@@ -4,10 +4,10 @@ import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBa
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
-import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
+import { floorNotificationLine } from './floorNotificationLine.ts';
 import { TalkPresses } from './TalkPresses.ts';
 
 beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
@@ -353,20 +353,16 @@ describe('the sound of a press', () => {
   });
 });
 
-it('keeps the notice on the phone up to date', async () => {
-  const updateStatus = vi.spyOn(PttSessionServiceController.instance, 'updateStatus');
-  const { presses } = await onTheChannel();
-  for (const news of [
+it('tells on the phone’s notice who is talking', () => {
+  const news = [
     mine('requesting'),
     mine('granted'),
     floor({ status: 'granted', name: ' Ada ' }),
     floor({ status: 'busy' }),
     floor({ status: 'reconnecting' }),
     mine('denied'),
-  ]) {
-    presses.floorChanged(news);
-  }
-  expect(updateStatus.mock.calls.flat()).toEqual([
+  ];
+  expect(news.map(floorNotificationLine)).toEqual([
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',

@@ -17,14 +17,12 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
-import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
 import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
-import { floorNotificationLine } from './floorNotificationLine.ts';
 import type { PttInputSource } from './SocketBloc.ts';
 
 /** A finger on the screen, a key, or a button of a headset. */
@@ -147,7 +145,6 @@ export class TalkPresses {
   floorChanged(floor: PttFloorControlState): void {
     const before = this.floor.value;
     this.floor.next(floor);
-    PttSessionServiceController.instance.updateStatus(floorNotificationLine(floor));
 
     const { press } = this;
     const { status, local } = floor;

@@ -42,6 +42,8 @@ class Onlooker {
       if (state.kind === 'SocketJoinedRoom' && state.joined) {
         Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false });
       }
+      // The app has set out with her.
+      if (state.kind === 'SocketConnecting' && !state.isTheirWish) this.isTrying = false;
       const isInVain = state.kind === 'SocketError' || (state.kind === 'LeaveState' && this.isTrying);
       if (isInVain) Object.assign(this, { belongs: null, isTrying: false });
     });
