@@ -47,13 +47,13 @@ export class CallFlow {
   wasTaken = false;
   /** Its page was open at some time. */
   wasAttended = false;
+  /** They want to answer, and are asked whether they leave their channel for it. */
+  readonly isAsked = new BehaviorSubject(false);
 
   private readonly calls = new CustomerCallService({ visit: AccountVisit.current.value });
   private polling = Subscription.EMPTY;
   private pollsUnderWay = 0;
   private misses = 0;
-  /** Whether they leave their channel for the call. */
-  private isAsked = false;
   /** For all that the server knows, they may be on it with this device. */
   private mayBeOnIt: boolean;
   private hasSoundedConnected = false;
@@ -119,14 +119,13 @@ export class CallFlow {
 
   /** On a dead line it is told again and again. Whatever hears of it first, the reply or a poll, begins the call. */
   async answer(): Promise<void> {
-    if (this.isAsked || this.stage !== 'ringing') return;
-    this.isAsked = true;
+    if (this.isAsked.value || this.stage !== 'ringing') return;
+    this.isAsked.next(true);
     const mayLeave = !oneVoice.isOnAChannel || (await callQuestions.leaveToAnswer(oneVoice.channelName));
-    this.isAsked = false;
-    if (!mayLeave || this.stage !== 'ringing') return;
-
-    void this.step('answer');
+    if (mayLeave) void this.step('answer');
+    this.isAsked.next(false);
     const isWanted = () => this.stage === 'answering';
+    if (!isWanted()) return;
     await oneVoice.takeTheVoiceForACall();
     if (!isWanted()) return;
     const handOver = LockSafeSurfaces.handOver();

@@ -228,6 +228,21 @@ it('takes a call though its page went before the answer was on its way', async (
   expect([here.held(), here.asked('answer'), here.asked('end')]).toEqual([['microphone', 'inCall'], 1, 0]);
 });
 
+it('is silent while somebody who has pressed "Answer" hears what that ends, and rings on if they stay', async () => {
+  OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel: () => true };
+  let stay = () => {};
+  vi.spyOn(callQuestions, 'leaveToAnswer').mockReturnValue(
+    new Promise((answer) => (stay = () => answer(false))),
+  );
+  await ring('hidden');
+  CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
+  await here.pass(7000);
+  expect(here.held()).toEqual(['ringing']);
+  stay();
+  await here.pass(0);
+  expect(here.held()).toEqual(['ringtone', 'ringing']);
+});
+
 it('falls silent when the account goes', async () => {
   await ring('hidden');
   here.api.visit.end();

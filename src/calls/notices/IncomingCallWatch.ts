@@ -68,7 +68,7 @@ export class IncomingCallWatch {
     // The phone's unseen page may ring first, and a tap on a headset is then meant for the call.
     const ringsElsewhere = prefs().changedElsewhere.pipe(filter((key) => key === ringKey));
     during.add(ringsElsewhere.subscribe(() => this.joinTheRing()));
-    during.add(turnsOf('call').subscribe(() => this.ring && rings(this.ring) && this.announce(this.ring)));
+    during.add(turnsOf('call').subscribe(() => this.announceAnew()));
     during.add(ongoing.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
     during.add(() => this.stop());
@@ -123,8 +123,13 @@ export class IncomingCallWatch {
     return rings(this.ring) ? this.ring : null;
   }
 
-  /** Whatever becomes of it. */
-  private fallSilentWith({ callId, state }: CallFlow): void {
+  private announceAnew(): void {
+    if (this.ring && rings(this.ring)) this.announce(this.ring);
+  }
+
+  /** Whatever becomes of it. Whoever is asked something before they answer hears that, and no ring. */
+  private fallSilentWith({ callId, state, isAsked }: CallFlow): void {
+    isAsked.pipe(skip(1)).subscribe(() => this.announceAnew());
     state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
       ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
       toasts.takeBack(cardKey);
@@ -133,11 +138,12 @@ export class IncomingCallWatch {
   }
 
   private announce(ring: Ring): void {
-    const { callId } = ring.flow;
+    const { callId, isAsked } = ring.flow;
     const turn = turnOf('call');
     const mayRing = turn === 'now' || turn === 'soon';
     if (turn === 'now') ring.hasACard = false;
-    if (mayRing) ringtone.ringFor(callId);
+    if (isAsked.value) ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
+    else if (mayRing) ringtone.ringFor(callId);
     else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
 
     this.showTheNotice(ring, mayRing && isRingSwitchedOff());
