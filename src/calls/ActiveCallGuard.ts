@@ -1,6 +1,9 @@
 import { BehaviorSubject } from 'rxjs';
+import { ago } from '../host/ago.ts';
 
 export type CallBusyState = 'free' | 'ringing' | 'inCall';
+
+const justNow = 1_500;
 
 /** One call at a time: whether there is one, and which. */
 export class ActiveCallGuard {
@@ -8,6 +11,7 @@ export class ActiveCallGuard {
 
   readonly busy = new BehaviorSubject<CallBusyState>('free');
   callId: string | null = null;
+  private endedAt = Number.NEGATIVE_INFINITY;
 
   get canStartCall(): boolean {
     return this.busy.value === 'free';
@@ -25,9 +29,16 @@ export class ActiveCallGuard {
     this.hold(callId, 'inCall');
   }
 
+  /** Whoever presses a button so soon after it wants to answer or to hang up, and doesn't know yet that it is over. */
+  get hasJustEnded(): boolean {
+    return this.canStartCall && ago(this.endedAt) < justNow;
+  }
+
   /** The end of another call changes nothing. */
   ended(callId: string): void {
-    if (this.callId === null || this.callId === callId) this.reset();
+    if (this.callId !== callId) return;
+    this.endedAt = Date.now();
+    this.reset();
   }
 
   reset(): void {

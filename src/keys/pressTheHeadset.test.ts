@@ -127,6 +127,27 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['has talked', 'release sound'],
     ['Jonas is calling'],
   ],
+  [
+    'a ring that has just ended',
+    () => {
+      ActiveCallGuard.instance.ringing('7');
+      vi.setSystemTime(Date.now() + 9_000);
+      ActiveCallGuard.instance.ended('7');
+      vi.setSystemTime(Date.now() + 1_400);
+    },
+    ['release sound'],
+    ['release sound'],
+  ],
+  [
+    'a call that ended a while ago',
+    () => {
+      ActiveCallGuard.instance.connected('7');
+      ActiveCallGuard.instance.ended('7');
+      vi.setSystemTime(Date.now() + 1_600);
+    },
+    ['talks'],
+    ['has talked', 'release sound'],
+  ],
   ['their own countdown', () => SosFromTheHeadset.instance.raise(), [cancelled], []],
   ['their own SOS on its way', () => sos('waiting'), [cancelled], []],
   ['their own SOS', () => sos('live'), [cancelled], []],

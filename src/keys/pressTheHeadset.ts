@@ -1,4 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { Doing } from '../calls/interruptions/Doing.ts';
 import { IncomingCallWatch } from '../calls/notices/IncomingCallWatch.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -27,6 +28,8 @@ const whatItDoes = {
   ownSosHasJustEnded: { tap: 'nothing',         twoTaps: 'callsForHelp', hold: 'talks' },
   /** The tap is meant to answer. */
   ringing:            { tap: 'saysWhoCalls',    twoTaps: 'callsForHelp', hold: 'talks' },
+  /** It was meant to answer or to hang up. */
+  callHasJustEnded:   { tap: 'saysItHasEnded',  twoTaps: 'callsForHelp', hold: 'talks' },
   ownSosHasFailed:    { tap: 'beginsATalk',     twoTaps: 'callsForHelp', hold: 'talks' },
   aColleaguesSos:     { tap: 'beginsATalk',     twoTaps: 'callsForHelp', hold: 'talks' },
   somebodyElseTalks:  { tap: 'beginsATalk',     twoTaps: 'callsForHelp', hold: 'talks' },
@@ -48,6 +51,7 @@ const holds: Record<Situation, () => boolean> = {
   talkHasJustEnded: () => channel().talk.hasJustEndedByItself,
   ownSosHasJustEnded: () => sos.hasJustTakenBack || OwnSos.hasJustEnded(ownSos()),
   ringing: () => Doing.now().includes('ringing'),
+  callHasJustEnded: () => ActiveCallGuard.instance.hasJustEnded,
   ownSosHasFailed: () => OwnSos.hasFailed(ownSos()),
   aColleaguesSos: () => Doing.now().includes('anybodysSos'),
   somebodyElseTalks: () => !PttFloorControlState.isFree(channel().floor.value),
