@@ -1,6 +1,7 @@
 import { filter, lastValueFrom, merge, takeUntil, timer } from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { atMost } from '../../host/atMost.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import {
   askToReadPosition,
@@ -8,21 +9,20 @@ import {
   readPosition,
   searchPosition,
 } from '../../host/readPosition.ts';
-import { pause } from '../../network/pause.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
 type Position = CallForHelp['position'];
 
 const briefly = 2000;
-const atMost = 8000;
+const longEnough = 8000;
 
 /** The best position that can be had within seconds: a call for help must not wait longer for a better one. */
 export async function whereTheyAre(): Promise<Position> {
   const last = await lastKnownPosition({ timeout: briefly });
   const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
-  const until = new Date(Date.now() + atMost);
-  const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : atMost });
+  const until = new Date(Date.now() + longEnough);
+  const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : longEnough });
   if (!fix) return before;
   const isGood = PositionFix.isNew(fix) && !PositionFix.isFarOff(fix);
   const best = isGood ? fix : await bestUntil(until, fix);
@@ -47,4 +47,4 @@ function storedPlace(): Position {
 
 /** Somebody in trouble may never answer the question. */
 const mayReadPosition = (): Promise<boolean> =>
-  Promise.race([askToReadPosition(), pause(atMost).then(() => false)]).catch(() => false);
+  atMost(longEnough, askToReadPosition(), false).catch(() => false);
