@@ -59,13 +59,16 @@ it('frees the floor of a caller who has gone, but keeps their alert and their la
   expect(places).toEqual(['ada', 'ben']);
 });
 
-it('looks for a caller where they say when they ask again, but after a break not where they were at first', async () => {
+it('looks for a caller where they say when they ask, but after a break not where they were at first', async () => {
   const { service, session, events } = await onAChannelWithSos(pass);
   let alarms = 0;
   events.sosStarted.subscribe(() => alarms++);
   const at = (latitude: number) => ({ location: { latitude, longitude: -3.1 } });
   const places = () => session.stay.state.locations.map(({ name, location }) => [name, location.latitude]);
+  // As the map had told the channel, before they went on.
+  service.tell('user-location', { ...ada, ...at(53) });
   service.tell('ptt-start-sos', { ...ada, ...at(54.1) });
+  expect(places()).toEqual([['Ada', 54.1]]);
   service.tell('ptt-start-sos', ben);
   service.tell('ptt-start-sos', { ...ada, ...at(54.6) });
   service.tell('ptt-start-sos', ada);

@@ -171,14 +171,17 @@ export class SosAlerts extends StayPart {
     }
   }
 
-  /** A caller may ask again once they are found. After a break here, the service repeats where they were at first. */
+  /**
+   * Whoever calls says where they are now, and says so again once they are found. But after a break here, the service
+   * repeats where they were at first.
+   */
   private takeNewPlace(alert: SosModel): void {
-    const hasPlace = ({ latitude, longitude }: SosModel) => latitude !== null && longitude !== null;
+    const { latitude, longitude } = alert;
+    if (latitude === null || longitude === null || this.line.isOwnSocket(alert.socketId)) return;
     const isTheirs = ({ socketId }: { socketId: string }) => socketId === alert.socketId;
-    const known = this.ofColleagues.find(isTheirs);
-    if (!known || !hasPlace(alert)) return;
-    const isKnown = hasPlace(known) || this.state.locations.some(isTheirs);
-    if (this.isCertain(alert) || !isKnown) this.stay.location.locationArrived(SosModel.toJson(alert));
+    const isRepeated = this.ofColleagues.some(isTheirs) && !this.isCertain(alert);
+    if (isRepeated && this.state.locations.some(isTheirs)) return;
+    this.stay.location.locationArrived(SosModel.toJson(alert));
   }
 
   private note(socketId: string, requestId: string | null): void {
