@@ -193,15 +193,22 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   const { centre, outcome, shade } = await start();
   const channel = aChannel();
   alertOfSosOnTheChannel(channel, centre);
-  const now = (event: 'sosStarted' | 'sosEnded', ...names: string[]) => {
-    channel.colleaguesSos = names.map((name) => ({
-      name,
-      socketId: name,
-      room: '1',
-      latitude: null,
-      longitude: null,
-    }));
-    channel[event].next(channel.colleaguesSos);
+  const call = (name: string, socketId = name) => ({
+    name,
+    socketId,
+    room: '1',
+    latitude: null,
+    longitude: null,
+  });
+  const tell = (event: 'sosStarted' | 'sosEnded', ...calls: SosModel[]) => {
+    channel.colleaguesSos = calls;
+    channel[event].next(calls);
+  };
+  const now = async (event: 'sosStarted' | 'sosEnded', ...names: string[]) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+    tell(event, ...names.map((name) => call(name)));
+    await vi.advanceTimersByTimeAsync(500);
+    vi.useRealTimers();
     return outcome();
   };
   const once = 'card cue notification speech';
@@ -216,6 +223,16 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   // Without a sound, in place of the one who is safe.
   expect(await now('sosEnded', 'Mei')).toBe('notification');
   expect([...shade.values()]).toMatchObject([{ title: 'Mei needs help', alertsOnlyOnce: true }]);
+
+  // Mei's line breaks again and again, and some services tell an end each time.
+  tell('sosStarted', call('Mei', 'second'));
+  expect(await outcome()).toBe('');
+  tell('sosEnded');
+  tell('sosStarted', call('Mei', 'third'));
+  expect(await outcome()).toBe('');
+  // Of two with one name, each is heard.
+  tell('sosStarted', call('Mei', 'third'), call('Mei', 'another'));
+  expect(await outcome()).toBe(once);
 
   // They leave the channel, and would hear of no end.
   channel.colleaguesSos = [];

@@ -3,7 +3,7 @@ import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
-import { callerOf, namesOfCallers } from '../../messages/callerOf.ts';
+import { callerOf, isFromTheSame, namesOfCallers } from '../../messages/callerOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -15,6 +15,8 @@ import { cardKeyOf } from './alertCard.ts';
 const wakeIdStart = 'channel-sos:';
 const goneCardOf = (name: string) => `sos-gone:${name}`;
 
+/** Some services tell the end of a call whose line broke, and at once that it goes on over another connection. */
+const goesOnWithin = 500;
 /** By then, whoever came onto a channel has been told of the calls that run there. */
 const toldOfAllWithin = 5_500;
 
@@ -30,15 +32,25 @@ export function alertOfSosOnTheChannel(
   >,
   centre: AlertCentre,
 ): Subscription {
+  let calls: readonly SosModel[] = [];
   let running: AppAlert[] = [];
   const runs = (wakeId: string) => running.some((one) => one.wakeId === wakeId);
+  /** Back over another connection it is the same call, and no alarm sounds over a caller whose line breaks. */
+  const wakeIdOf = (call: SosModel, now: readonly SosModel[]) => {
+    const isGone = ({ socketId }: SosModel) => !now.some((one) => one.socketId === socketId);
+    const isEarlier = (one: SosModel) =>
+      one.socketId === call.socketId || (isGone(one) && isFromTheSame(one, call));
+    return running[calls.findIndex(isEarlier)]?.wakeId ?? wakeIdStart + call.socketId;
+  };
   const settleTheNotification = () =>
     SystemNotices.instance.clearEmergency((wakeId) => wakeId.startsWith(wakeIdStart), running.at(-1));
-  const following = merge(channel.sosStarted, channel.sosEnded, channel.closed).subscribe(() => {
+  const ends = channel.sosEnded.pipe(switchMap(() => timer(goesOnWithin)));
+  const following = merge(channel.sosStarted, ends, channel.closed).subscribe(() => {
     const before = running;
-    const calls = channel.colleaguesSos;
-    const sharedTitle = needsHelp(namesOfCallers(calls));
-    running = calls.map((call) => ({ ...alertFor(call), sharedTitle }));
+    const now = channel.colleaguesSos;
+    const sharedTitle = needsHelp(namesOfCallers(now));
+    running = now.map((call) => ({ ...alertFor(call), sharedTitle, wakeId: wakeIdOf(call, now) }));
+    calls = now;
     const ended = before.filter(({ wakeId }) => !runs(wakeId));
     for (const { wakeId } of ended) {
       centre.forgetRaised(wakeId);
@@ -81,7 +93,6 @@ function alertFor(call: SosModel): AppAlert {
     kind: 'emergency',
     title: needsHelp(name),
     body: notice('sos.onChannel'),
-    wakeId: wakeIdStart + call.socketId,
     channelId: call.room,
     actorUserId: userId,
   });
