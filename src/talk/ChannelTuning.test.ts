@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, from, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
@@ -468,6 +468,21 @@ describe('whoever has lost their channel', () => {
     expect(shown()).toBe('Gate, onTheChannel');
     await settle(10_000);
     expect(shown()).toBe('Harbour, onTheChannel');
+  });
+
+  it('no longer reads or hears that they go back when they have left for a call since', async () => {
+    const over = vi.fn();
+    const leave = () => OneVoicePath.instance.hooks?.leaveTheChannel({ forACall: true });
+    speakCuesWith(async (_words, { until }) => void from(until ?? []).subscribe(over));
+    await joinHarbour();
+    appLifecycle.next('paused');
+    leave();
+    await OneVoicePath.instance.hooks?.comeBackTo({ id: 'c2', name: 'Harbour' });
+    appLifecycle.next('resumed');
+    await settle();
+    expect([told(), over.mock.calls.length]).toEqual([['You go back to Harbour.'], 0]);
+    leave();
+    expect([told(), over.mock.calls.length]).toEqual([[], 1]);
   });
 
   it.each<[string, () => unknown, string]>([

@@ -1,11 +1,20 @@
+import { Subject } from 'rxjs';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sayToWhoeverDoesNotLook } from '../sayOutLoud.ts';
 
 const dedupeKey = 'moved-by-the-app';
 
-/** The person was not asked, so they hear of it wherever they look. What was said of an earlier move is over. */
+const isOver = new Subject<void>();
+
+/** The person was not asked, so they hear of it wherever they look. */
 export function sayWhereTheyGo(words: string): void {
-  AppNotifications.instance.takeBack(dedupeKey);
+  takeBackWhereTheyGo();
   AppNotifications.instance.warning(words, { dedupeKey, whenLocked: true, waitsForThem: true });
-  sayToWhoeverDoesNotLook(words);
+  sayToWhoeverDoesNotLook(words, { until: isOver });
+}
+
+/** They are on the move again, so what was said of the last one is no longer true. */
+export function takeBackWhereTheyGo(): void {
+  AppNotifications.instance.takeBack(dedupeKey);
+  isOver.next();
 }

@@ -9,7 +9,7 @@ import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
-import { sayWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
+import { sayWhereTheyGo, takeBackWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
 import { isAboutTheChannel, whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { ago } from '../../host/ago.ts';
@@ -183,6 +183,7 @@ export class TheirChannel {
     switch (state.kind) {
       case 'SocketConnecting':
         this.isLeftForACall = false;
+        if (state.isTheirWish) takeBackWhereTheyGo();
         if (state.isTheirWish || !this.choice) this.choose(this.here);
         break;
       case 'SocketJoinedRoom':
@@ -192,6 +193,7 @@ export class TheirChannel {
         this.choose(null);
         break;
       case 'LeaveState':
+        takeBackWhereTheyGo();
         if (state.isTheirWish) this.choose(null);
         this.look();
         break;
