@@ -78,14 +78,21 @@ it.each([
   expect(here.asked('answer')).toBeLessThanOrEqual(asked + 1);
 });
 
-it('says that an answer did not get through after as long as a call can ring', async () => {
-  const flow = open(true);
-  here.api.answer = () => noNetwork;
-  void flow.answer();
-  await here.pass(66_000);
-  expect(here.told()).toEqual([expect.stringContaining('could not be answered')]);
-  expect([here.held(), openPages.value]).toEqual([['free'], []]);
-});
+it.each([0, 1, -1])(
+  'says that an answer did not get through after as long as a call can ring, and not when the clock is set by %i h',
+  async (hours) => {
+    const flow = open(true);
+    here.api.answer = () => noNetwork;
+    void flow.answer();
+    await here.pass(10_000);
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    await here.pass(40_000);
+    expect(here.told()).toEqual([]);
+    await here.pass(16_000);
+    expect(here.told()).toEqual([expect.stringContaining('could not be answered')]);
+    expect([here.held(), openPages.value]).toEqual([['free'], []]);
+  },
+);
 
 it.each([
   ['has taken it', 'answered', 1],

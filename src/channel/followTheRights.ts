@@ -1,8 +1,9 @@
-import { debounceTime, filter, merge, type Observable } from 'rxjs';
+import { filter, merge, type Observable } from 'rxjs';
 import type { LiveStateChange } from '../account/LiveStateChange.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { onceQuietFor } from '../host/onceQuietFor.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { ChannelListBloc } from './bloc/ChannelListBloc.ts';
@@ -24,7 +25,7 @@ function withoutDoubleRefills(changes: Observable<LiveStateChange>): Observable<
   const isRefill = ({ action }: LiveStateChange) => action === 'refillNeeded';
   return merge(
     changes.pipe(filter((change) => !isRefill(change))),
-    changes.pipe(filter(isRefill), debounceTime(refillsSettleWithin)),
+    changes.pipe(filter(isRefill), onceQuietFor(refillsSettleWithin)),
   );
 }
 

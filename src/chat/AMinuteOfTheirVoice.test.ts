@@ -84,6 +84,8 @@ it('keeps nobody waiting for a server in trouble, and sends it again until somet
   await pass(61_000);
   expect([outcomes, voicesUnderWay.value]).toEqual([['later'], []]);
   expect(asksBeforeItGoes()).toBe(true);
+  // By the line that comes back, the phone sets its clock right.
+  vi.setSystemTime(Date.now() + 3_600_000);
   await pass(20_000);
   upload.mockResolvedValue({ kind: 'ok', value: undefined });
   await pass(20_000);

@@ -47,6 +47,8 @@ it('asks again when its answer is old or never came, or the server says that som
   expect(await requestsAfter(0, () => [groups.start(chat.visit), groups.start(chat.visit)])).toBe(1);
   expect(await requestsAfter(19_000, () => groups.ensureFresh())).toBe(0);
   expect(await requestsAfter(2_000, () => groups.ensureFresh())).toBe(1);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(await requestsAfter(0, () => groups.ensureFresh())).toBe(1);
   expect(await requestsAfter(0, () => live.handle('live:message', { event_id: 'a', data: {} }))).toBe(0);
   expect(
     await requestsAfter(0, () => live.handle('live:group-chats-changed', { event_id: 'b', data: {} })),

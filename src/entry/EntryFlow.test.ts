@@ -1,5 +1,6 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
@@ -10,23 +11,29 @@ import { theServersWord } from './theServersWord.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-it('on a line that answers nothing, opens 3 s after the first question went out', async () => {
-  const { store } = await AccountInTest.start();
-  await store.setStringValue('api_session_expires_at', new Date(0).toISOString());
-  const silence = () => new Promise<never>(() => {});
-  getIt.lazySingleton(UpdateRepository, () =>
-    Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance: silence }),
-  );
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  theServersWord.askEarly();
-  await vi.advanceTimersByTimeAsync(1_000);
-  const flow = new EntryFlow({ store, renew: silence, renewTrust: silence, aLateWord: silence });
-  void flow.look();
-  await vi.advanceTimersByTimeAsync(1_900);
-  expect(flow.state.value).toEqual({ kind: 'looking' });
-  await vi.advanceTimersByTimeAsync(200);
-  expect(flow.state.value.kind).toBe('done');
-});
+it.each([0, -1, 1])(
+  'on a line that answers nothing, opens 3 s after the first question went out, also when the clock is set by %i h',
+  async (hours) => {
+    const { store } = await AccountInTest.start();
+    await store.setStringValue('api_session_expires_at', new Date(0).toISOString());
+    const mayGoIn = vi.spyOn(BootstrapRouteGuard, 'hasRoutableSignedInAccount').mockReturnValue(true);
+    onTestFinished(() => mayGoIn.mockRestore());
+    const silence = () => new Promise<never>(() => {});
+    getIt.lazySingleton(UpdateRepository, () =>
+      Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance: silence }),
+    );
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    theServersWord.askEarly();
+    await vi.advanceTimersByTimeAsync(1_000);
+    const flow = new EntryFlow({ store, renew: silence, renewTrust: silence, aLateWord: silence });
+    void flow.look();
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    await vi.advanceTimersByTimeAsync(1_900);
+    expect(flow.state.value).toEqual({ kind: 'looking' });
+    await vi.advanceTimersByTimeAsync(200);
+    expect(flow.state.value.kind).toBe('done');
+  },
+);
 
 it('leads whoever came in before the server could say that it is closed back, once that ends nothing', async () => {
   const { store } = await AccountInTest.start();

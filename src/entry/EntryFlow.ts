@@ -3,6 +3,7 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
+import { ago } from '../host/ago.ts';
 import { timeUntil } from '../host/timeUntil.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
@@ -40,26 +41,26 @@ export class EntryFlow {
   async look(): Promise<void> {
     this.state.next({ kind: 'looking' });
     const { store } = this.services;
-    const opensAt = theServersWord.askedAt + patience;
+    const since = theServersWord.askedAt;
     const isTrusted = () => BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
-    if (!isTrusted()) await Promise.race([this.services.renewTrust(), at(opensAt)]);
-    if (!isTrusted()) return this.goOn(opensAt);
+    if (!isTrusted()) await Promise.race([this.services.renewTrust(), patienceEnds(since)]);
+    if (!isTrusted()) return this.goOn(since);
     const word = theServersWord.ask();
-    const notice = await Promise.race([word, at(opensAt)]);
+    const notice = await Promise.race([word, patienceEnds(since)]);
     if (notice) return this.state.next(notice);
-    await this.goOn(opensAt);
+    await this.goOn(since);
     void quietly(async () => stopsTheApp(await word) && (await this.services.aLateWord()));
   }
 
   /** Past an update that is only offered, too. */
-  async goOn(opensAt = Date.now() + patience): Promise<void> {
+  async goOn(since = Date.now()): Promise<void> {
     const { store } = this.services;
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in has heard of it only now, and chooses their new password in there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
     if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
-      await Promise.race([this.services.renew(), at(opensAt)]);
+      await Promise.race([this.services.renew(), patienceEnds(since)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
     const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
@@ -79,4 +80,5 @@ function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
   return !(timeUntil(endsAt) > 0);
 }
 
-const at = (time: number) => new Promise<null>((resolve) => setTimeout(resolve, timeUntil(time), null));
+const patienceEnds = (since: number) =>
+  new Promise<null>((resolve) => setTimeout(resolve, patience - ago(since), null));

@@ -116,7 +116,7 @@ export class OwnPosition {
 
   private follow(fix: GeoPoint): void {
     const camera = this.services.camera();
-    const since = ago(Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0));
+    const since = Math.min(ago(this.lookedElsewhereAt), ago(camera?.touchedAt ?? 0));
     if (since >= mayLookElsewhereFor) camera?.move(fix);
   }
 

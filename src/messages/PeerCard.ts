@@ -1,3 +1,4 @@
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 import { type RankReason, readRankReason } from '../voice/Rank.ts';
@@ -40,7 +41,7 @@ export function canBeCalled(card: PeerCard): boolean {
 }
 
 /** The restriction's name, and how long it still stands: "Suspended for another 2 hours". */
-export function restrictionInWords(card: PeerCard, now = new Date()): string {
+export function restrictionInWords(card: PeerCard, now = new Date(ServerClock.at())): string {
   if (!card.restricted) return '';
   if (!card.restrictedUntil || card.restrictedUntil < now) return card.restrictedLabel;
   const seconds = Math.trunc((card.restrictedUntil.getTime() - now.getTime()) / 1000);

@@ -27,6 +27,15 @@ afterEach(() => {
 });
 
 describe('NetworkChangeWatch', () => {
+  it('tells in time when the phone sets its clock back by the new network', () => {
+    const roadChanged = vi.fn();
+    new NetworkChangeWatch().start(roadChanged);
+    moveTo('cellular');
+    vi.setSystemTime(Date.now() - 3_600_000);
+    vi.advanceTimersByTime(1000);
+    expect(roadChanged).toHaveBeenCalledOnce();
+  });
+
   it('tells once of a new network, when the device has settled on it', () => {
     const roadChanged = vi.fn();
     new NetworkChangeWatch().start(roadChanged);

@@ -1,4 +1,5 @@
-import { concatMap, debounceTime, filter, type Subscription, skip } from 'rxjs';
+import { concatMap, filter, type Subscription, skip } from 'rxjs';
+import { onceQuietFor } from '../host/onceQuietFor.ts';
 import { Connectivity } from './Connectivity.ts';
 
 /** Devices often report several changes on the way from one network to another. */
@@ -16,7 +17,7 @@ export class NetworkChangeWatch {
       .pipe(
         skip(1),
         filter((kind) => kind !== 'none'),
-        debounceTime(settlesWithin),
+        onceQuietFor(settlesWithin),
         concatMap(async () => {
           try {
             await roadChanged();

@@ -1,4 +1,5 @@
-import { BehaviorSubject, debounceTime, type Subscription } from 'rxjs';
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { onceQuietFor } from '../host/onceQuietFor.ts';
 import { Connectivity } from './Connectivity.ts';
 import { NetworkInfo } from './NetworkInfo.ts';
 
@@ -15,7 +16,7 @@ export class NetworkInfoBloc {
   private readonly following: Subscription;
 
   constructor() {
-    this.following = Connectivity.changes.pipe(debounceTime(settlesWithin)).subscribe(() => {
+    this.following = Connectivity.changes.pipe(onceQuietFor(settlesWithin)).subscribe(() => {
       const isConnected = NetworkInfo.isConnected();
       if (isConnected !== this.state.value.isConnected) this.state.next({ isConnected });
     });

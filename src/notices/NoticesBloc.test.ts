@@ -1,5 +1,6 @@
 import axios, { AxiosError } from 'axios';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
@@ -8,6 +9,7 @@ import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import { NoticePages } from './due/NoticePages.ts';
+import { noticesDueNow } from './NoticeShowRule.ts';
 import { NoticesBloc } from './NoticesBloc.ts';
 import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
 import { NoticesRemoteDataSource } from './store/NoticesRemoteDataSource.ts';
@@ -73,6 +75,20 @@ it("follows the server's words, and keeps a notice's time and all that was done 
     { uniqueId: 'c', read: false },
     { uniqueId: 'a', title: 'New', read: true, shownCount: 1, receivedAt },
   ]);
+});
+
+it.each([1, -1])('keeps and shows what counts now on a device whose clock is %i h fast', async (hours) => {
+  const now = Date.now();
+  const inMinutes = (minutes: number) => new Date(now + minutes * 60_000).toISOString();
+  vi.setSystemTime(now + hours * 3_600_000);
+  ServerClock.heard(null, new Date(now).toUTCString());
+  onTestFinished(() => ServerClock.heard(null, new Date().toUTCString()));
+  await fetched(
+    notice('over', { ...mustRead, ends_at: inMinutes(-30) }),
+    notice('now', { ...mustRead, starts_at: inMinutes(-30), ends_at: inMinutes(30) }),
+    notice('later', { ...mustRead, starts_at: inMinutes(30) }),
+  );
+  expect([ids(), ids(noticesDueNow(bloc.notices.value ?? []))]).toEqual([['now', 'later'], ['now']]);
 });
 
 const lost = () => Promise.reject(new AxiosError('Network Error', AxiosError.ERR_NETWORK));

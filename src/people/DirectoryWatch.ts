@@ -1,4 +1,4 @@
-import { concatMap, debounceTime, filter, merge, startWith, tap, throttle, timer } from 'rxjs';
+import { concatMap, filter, merge, startWith, tap, throttle, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
@@ -6,6 +6,7 @@ import type { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
 import { ago } from '../host/ago.ts';
 import { appCameBack } from '../host/appLifecycle.ts';
+import { onceQuietFor } from '../host/onceQuietFor.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerMembersService, largestPage, MembersMenuClosed } from './CustomerMembersService.ts';
@@ -58,7 +59,7 @@ export const DirectoryWatch = {
     );
     const fetching = occasions.pipe(
       filter(isDue),
-      debounceTime(settle),
+      onceQuietFor(settle),
       throttle(growingPauses(), { leading: true, trailing: true }),
       startWith(null),
       // An answer that is under way may not name those who have come since.

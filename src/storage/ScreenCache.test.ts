@@ -20,6 +20,8 @@ it('forgets what is too old, and the oldest when it is full', () => {
   vi.advanceTimersByTime(1);
   expect(cache.read('1')).toBeNull();
   expect(cache.length).toBe(1);
-  cache.clear();
-  expect(cache.length).toBe(0);
+
+  cache.write('4', 'Dee');
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(cache.read('4')).toBeNull();
 });

@@ -220,6 +220,17 @@ it('asks a headset that refuses less and less often, until something else is con
   expect(told()).toEqual(['wired Earphones']);
 });
 
+it('asks a headset that has refused again in time, also when the clock is set back', async () => {
+  phone.connected = [earphones];
+  phone.refuses = 'wired';
+  await sound.resetToChannelDefault();
+  await pass(60);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  told();
+  await pass(56);
+  expect(told()).toContain('wired Earphones');
+});
+
 describe('a headset that has refused', () => {
   beforeEach(async () => {
     phone.connected = [earphones];

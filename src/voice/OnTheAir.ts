@@ -1,5 +1,4 @@
 import { Subject } from 'rxjs';
-import { ago } from '../host/ago.ts';
 import type { AirKind } from './AirKind.ts';
 
 /** A voice whose end was never told must not silence everything for good. */
@@ -15,7 +14,7 @@ export class OnTheAir {
   /** Each holder has a name of its own. Null releases its hold. */
   hold(name: string, kind: AirKind | null): void {
     const before = this.holds.get(name)?.kind ?? null;
-    if (kind) this.holds.set(name, { kind, since: Date.now() });
+    if (kind) this.holds.set(name, { kind, since: performance.now() });
     else this.holds.delete(name);
     if (kind !== before) this.changes.next();
   }
@@ -29,7 +28,7 @@ export class OnTheAir {
   /** The kinds of hold that count just now. */
   held(): Set<AirKind> {
     const counting = [...this.holds.values()].filter(
-      ({ kind, since }) => kind !== 'voiceArriving' || ago(since) < aVoiceCountsFor,
+      ({ kind, since }) => kind !== 'voiceArriving' || performance.now() - since < aVoiceCountsFor,
     );
     return new Set(counting.map(({ kind }) => kind));
   }
@@ -38,7 +37,7 @@ export class OnTheAir {
   get lookAgainIn(): number | null {
     const waits = [...this.holds.values()]
       .filter(({ kind }) => kind === 'voiceArriving')
-      .map(({ since }) => aVoiceCountsFor - ago(since))
+      .map(({ since }) => since + aVoiceCountsFor - performance.now())
       .filter((wait) => wait >= 0);
     return waits.length > 0 ? Math.min(...waits) : null;
   }

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { readJson, readList, readObject } from '../../host/readers.ts';
 import { optionalDateTime, parseInteger, textForm } from '../../network/contractReaders.ts';
+import { ServerClock } from '../requests/ServerClock.ts';
 
 /** What an operator keeps this account from doing, for a while or for good. */
 export interface ActiveRestriction {
@@ -56,7 +57,7 @@ export const ActiveRestriction = {
     };
   },
 
-  hasExpired({ permanent, endsAt }: ActiveRestriction, now = Date.now()): boolean {
+  hasExpired({ permanent, endsAt }: ActiveRestriction, now = ServerClock.at()): boolean {
     return !permanent && endsAt !== null && endsAt.getTime() < now;
   },
 

@@ -101,13 +101,13 @@ describe('a renewal that the server goes on refusing', () => {
     await signIn();
   });
 
-  /** After how many seconds the session is over, with a try every 20 s; null for never. */
-  async function endsAfter(answer: FakeAnswer, longest = 20 * minutes) {
+  /** After how many seconds the session is over; null for never. */
+  async function endsAfter(answer: FakeAnswer, triesEvery = 20_000) {
     await pass(2 * minutes);
     server.instead = ({ path }) => (path === '/session/refresh' ? answer : undefined);
-    for (let time = 0; time <= longest; time += 20_000) {
+    for (let time = 0; time <= 20 * minutes; time += triesEvery) {
       if ((await SessionRenewal.renew()) === 'refused') return time / 1000;
-      await pass(20_000);
+      await pass(triesEvery);
     }
     return null;
   }
@@ -135,6 +135,10 @@ describe('a renewal that the server goes on refusing', () => {
     expect(device.secrets.has('api_refresh_token')).toBe(seconds === null);
     const whatHasToBeDone = /waiting for approval/;
     expect(whatHasToBeDone.test(WhyTheSessionEnded.take()?.message ?? '')).toBe(seconds === 60);
+  });
+
+  it('ends it in a hidden page too, whose timers run once a minute', async () => {
+    expect(await endsAfter(refusal(404, ''), 60_500)).toBe(605);
   });
 
   it.each<[string, FakeAnswer, string]>([

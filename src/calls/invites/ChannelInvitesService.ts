@@ -1,5 +1,4 @@
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import { ago } from '../../host/ago.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -64,8 +63,8 @@ export class ChannelInvitesService {
 
   /** A server that has heard it already says so again. */
   accept(invitationId: number): Promise<AnsweredInvite> {
-    const pressedAt = Date.now();
-    return this.insist(invitationId, 'accept', {}, () => ago(pressedAt) < triesToJoinFor);
+    const givesUpAt = performance.now() + triesToJoinFor;
+    return this.insist(invitationId, 'accept', {}, () => performance.now() < givesUpAt);
   }
 
   /** During a visit it is told until the server hears it: the colleague waits. */

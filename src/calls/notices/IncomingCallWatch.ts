@@ -2,7 +2,6 @@ import { filter, first, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { ago } from '../../host/ago.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -106,7 +105,7 @@ export class IncomingCallWatch {
   }
 
   private get hasOutlivedItsCall(): boolean {
-    return this.ring !== null && ago(this.ring.lastHeardAt) > ringsAtMost;
+    return this.ring !== null && performance.now() - this.ring.lastHeardAt > ringsAtMost;
   }
 
   /** Null for a call that is dealt with, and while another one is placed or up. */
@@ -119,7 +118,7 @@ export class IncomingCallWatch {
       this.ring = { flow: flow ?? CallFlow.begin(call, { incoming: true }), lastHeardAt: 0 };
       this.fallSilentWith(this.ring.flow);
     }
-    this.ring.lastHeardAt = Date.now();
+    this.ring.lastHeardAt = performance.now();
     return rings(this.ring) ? this.ring : null;
   }
 

@@ -32,6 +32,8 @@ it("is in nobody's way any more when it has stalled", () => {
     'stalled_at_capturePreparing',
   ]);
   expect(lifecycle.isJoining).toBe(true);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(lifecycle.isProgressing).toBe(false);
 });
 
 describe('what was lost', () => {

@@ -30,6 +30,23 @@ it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string |
   expect(await found).toEqual([expected, takes]);
 });
 
+it('keeps nobody waiting whose clock is set back during the search', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  new LocationInTest();
+  vi.spyOn(ComingAndGoing, 'lastKnownPlace').mockReturnValue(null);
+  const mast = { coords: { ...now, accuracy: 5000 }, timestamp: Date.now() } as GeolocationPosition;
+  vi.spyOn(navigator.geolocation, 'getCurrentPosition').mockImplementation((found) => {
+    setTimeout(found, 5000, mast);
+  });
+  const settled = vi.fn();
+  void whereTheyAre().then(settled);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(settled).toHaveBeenCalledWith({ ...now, at: expect.any(Date), isLive: true });
+});
+
 it('gives the satellites the seconds that there are, once a mast has answered', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

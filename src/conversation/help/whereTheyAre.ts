@@ -1,5 +1,6 @@
 import { filter, lastValueFrom, merge, takeUntil, timer } from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { atMost } from '../../host/atMost.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -21,19 +22,19 @@ export async function whereTheyAre(): Promise<Position> {
   const last = await lastKnownPosition({ timeout: briefly });
   const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
-  const until = new Date(Date.now() + longEnough);
+  const since = Date.now();
   const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : longEnough });
   if (!fix) return before;
   const isGood = PositionFix.isNew(fix) && !PositionFix.isFarOff(fix);
-  const best = isGood ? fix : await bestUntil(until, fix);
+  const best = isGood ? fix : await bestWithin(longEnough - ago(since), fix);
   return best === last ? before : { ...spotOf(best), isLive: true };
 }
 
 /** In a chat nothing corrects the first one later. */
-function bestUntil(end: Date, first: PositionFix): Promise<PositionFix> {
+function bestWithin(time: number, first: PositionFix): Promise<PositionFix> {
   const better = searchPosition().pipe(
     // Out of sight, nothing more is found.
-    takeUntil(merge(timer(end), appLifecycle.pipe(filter((now) => now !== 'resumed')))),
+    takeUntil(merge(timer(time), appLifecycle.pipe(filter((now) => now !== 'resumed')))),
   );
   return lastValueFrom(better, { defaultValue: first });
 }

@@ -65,6 +65,14 @@ it.each([
   expect(shown()).toEqual(['me: One', 'me: Three']);
 });
 
+it('lets them write again soon after the clock was set back', async () => {
+  const { chat } = await open(null);
+  chat.send('One');
+  vi.setSystemTime(Date.now() - 3_600_000);
+  vi.advanceTimersByTime(1000);
+  expect([chat.cooldownLeft.value, chat.send('Two')]).toEqual([null, true]);
+});
+
 it('shows only what passed between the two on this channel, also after the connection was made anew', async () => {
   const { chat, holder, store, messages, privateMessages, shown } = await open(kim);
   const from = (socketId: string, message: string, room = 'harbour', receiver = 'me') =>

@@ -65,7 +65,7 @@ export class ChannelChat {
     const message = { room, name, socketId, message: attempt.text };
     if (this.partner) void this.holder.sendPrivateMessage({ ...message, receiver });
     else void this.holder.sendMessage(message);
-    this.lastSend = attempt.now;
+    this.lastSend = Date.now();
     this.countDown();
     this.takeMessages();
     return true;
@@ -111,7 +111,6 @@ export class ChannelChat {
       isPrivate,
       lastPrivateSend: isPrivate ? this.lastSend : null,
       lastChannelSend: isPrivate ? null : this.lastSend,
-      now: Date.now(),
       policy: CustomerFeaturePolicySnapshot.fromPrefs(this.store),
       room: joinedChannelId(this.store),
       displayName: this.stored('display_name'),

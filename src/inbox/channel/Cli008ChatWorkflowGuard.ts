@@ -1,4 +1,5 @@
 import type { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import { ago } from '../../host/ago.ts';
 
 export interface Cli008ChatWorkflowDecision {
   readonly allowed: boolean;
@@ -12,7 +13,6 @@ export interface SendTimes {
   readonly isPrivate: boolean;
   readonly lastPrivateSend: number | null;
   readonly lastChannelSend: number | null;
-  readonly now: number;
 }
 
 export interface ChatAttempt extends SendTimes {
@@ -50,9 +50,9 @@ export const Cli008ChatWorkflowGuard = {
 
   cooldown: (isPrivate: boolean): number => (isPrivate ? 5000 : 3000),
 
-  cooldownRemaining({ isPrivate, lastPrivateSend, lastChannelSend, now }: SendTimes): number | null {
+  cooldownRemaining({ isPrivate, lastPrivateSend, lastChannelSend }: SendTimes): number | null {
     const last = isPrivate ? lastPrivateSend : lastChannelSend;
-    const left = last === null ? 0 : last + Cli008ChatWorkflowGuard.cooldown(isPrivate) - now;
+    const left = last === null ? 0 : Cli008ChatWorkflowGuard.cooldown(isPrivate) - ago(last);
     return left > 0 ? left : null;
   },
 

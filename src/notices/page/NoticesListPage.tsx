@@ -4,6 +4,7 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import BinIcon from '~icons/material-symbols/delete-outline-rounded';
 import NoBellIcon from '~icons/material-symbols/notifications-off-outline-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { bareNoticeId } from '../../messages/bareNoticeId.ts';
@@ -41,7 +42,7 @@ function NoticesBody({ visit }: { visit: AccountVisit }) {
   const happened = AccountEvents.of(visit);
   const events = useValue(happened.latest);
   const entries = oneList(events, notices ?? []);
-  const now = useNow();
+  const now = ServerClock.at(useNow());
   useEffect(() => {
     void bloc.fetchAndStore();
     happened.refresh();

@@ -32,7 +32,8 @@ export class SpeechQueue {
   private readonly lease: SpeakingLease;
   /** Another page has queued or said something, or has taken or returned the lease. */
   private readonly changedElsewhere: Observable<unknown>;
-  private readonly notBefore = new WeakMap<SpeechItem, number>();
+  /** When each was last kept back, since the person wants no sound just now. */
+  private readonly heldBackAt = new WeakMap<SpeechItem, number>();
   private role: SpeechRole;
   private isTheAppHere = false;
   private current: Attempt | null = null;
@@ -250,17 +251,22 @@ export class SpeechQueue {
     return (
       this.settling.closed &&
       item.expires > now &&
-      (this.notBefore.get(item) ?? 0) <= now.getTime() &&
+      this.heldBackFor(item) <= 0 &&
       airAllows(item, this.air.held()) &&
       this.operations.stillWanted(item) === 'go'
     );
   }
 
+  /** In milliseconds. */
+  private heldBackFor(item: SpeechItem): number {
+    const since = this.heldBackAt.get(item) ?? Number.NEGATIVE_INFINITY;
+    return askAgainAfter - Math.abs(this.operations.now().getTime() - since);
+  }
+
   private async say(item: SpeechItem): Promise<void> {
     const verdict = await this.operations.justBeforeSaying(item);
     if (verdict === 'drop') return this.items.end(item, 'notWanted');
-    if (verdict === 'wait')
-      return void this.notBefore.set(item, this.operations.now().getTime() + askAgainAfter);
+    if (verdict === 'wait') return void this.heldBackAt.set(item, this.operations.now().getTime());
     // Asking took time, in which a microphone may have opened, or something more urgent have come.
     if (this.findNext() !== item) return;
 
@@ -286,8 +292,8 @@ export class SpeechQueue {
     const items = this.items.inTurn;
     if (items.length === 0) return;
     const now = this.operations.now().getTime();
-    const times = items.flatMap((item) => [item.expires.getTime(), this.notBefore.get(item) ?? 0]);
-    const waits = times.map((time) => time - now).filter((wait) => wait > 0);
+    const times = items.flatMap((item) => [item.expires.getTime() - now, this.heldBackFor(item)]);
+    const waits = times.filter((time) => time > 0);
     const wait = Math.min(longestSleep, this.air.lookAgainIn ?? longestSleep, ...waits);
     // A voice may have stopped counting meanwhile.
     this.sleeping = timer(Math.max(wait, 50)).subscribe(() => this.airChanged());

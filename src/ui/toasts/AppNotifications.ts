@@ -214,7 +214,7 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen();
-    if (gone.happenedAt >= this.pressedAt) this.wentAt.set(gone.key, Date.now());
+    if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
   }

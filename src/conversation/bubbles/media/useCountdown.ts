@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ServerClock } from '../../../account/requests/ServerClock.ts';
+import { ago } from '../../../host/ago.ts';
 import { timeUntil } from '../../../host/timeUntil.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 
@@ -17,25 +18,35 @@ export function useCountdown(
   drawnAt: number | null = null,
 ): number | null {
   const isTimed = photoExpiresAt !== null || photoTtlSeconds > 0;
-  const ownDeadline = isTimed && drawnAt !== null ? drawnAt + photoTtlSeconds * 1000 : null;
-  const deadline = photoExpiresAt ? ServerClock.here(photoExpiresAt).getTime() : ownDeadline;
   const [, setTick] = useState(0);
-  const timeIsUp = useEffectEvent(onTimeUp);
+  const look = useEffectEvent(() => {
+    const left = timeLeft({ photoExpiresAt, photoTtlSeconds }, drawnAt);
+    setTick(left);
+    if (left <= 0) onTimeUp();
+    return left;
+  });
 
+  const isRunning = photoExpiresAt !== null || (isTimed && drawnAt !== null);
   useEffect(() => {
-    if (deadline === null) return;
+    if (!isRunning) return;
     let timer: ReturnType<typeof setTimeout>;
     function tick() {
-      const left = timeUntil(deadline ?? 0);
-      setTick(left);
+      const left = look();
       if (left > 0) timer = setTimeout(tick, left % 1000 || 1000);
-      else timeIsUp();
     }
     tick();
     return () => clearTimeout(timer);
-  }, [deadline]);
+  }, [isRunning]);
 
   if (!isTimed) return null;
-  const left = deadline === null ? photoTtlSeconds : Math.ceil(timeUntil(deadline) / 1000);
-  return Math.min(aDay, Math.max(0, left));
+  return Math.min(
+    aDay,
+    Math.max(0, Math.ceil(timeLeft({ photoExpiresAt, photoTtlSeconds }, drawnAt) / 1000)),
+  );
+}
+
+/** In milliseconds. */
+function timeLeft({ photoExpiresAt, photoTtlSeconds }: Timing, drawnAt: number | null): number {
+  if (photoExpiresAt) return timeUntil(ServerClock.here(photoExpiresAt));
+  return photoTtlSeconds * 1000 - (drawnAt === null ? 0 : ago(drawnAt));
 }

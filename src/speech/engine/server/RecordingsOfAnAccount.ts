@@ -16,7 +16,7 @@ export class RecordingsOfAnAccount {
   private readonly kept = new Map<string, Blob>();
   private readonly inFlight = new Map<string, Promise<void>>();
   private readonly failedAt = new Map<string, number>();
-  private quietUntil = 0;
+  private hasNoSpeechSince = -Infinity;
 
   constructor(scopeId: string | null, store: Store, now: () => number) {
     this.scopeId = scopeId;
@@ -40,16 +40,20 @@ export class RecordingsOfAnAccount {
   }
 
   private isResting(key: string): boolean {
-    for (const [one, at] of this.failedAt)
-      if (this.now() - at >= restAfterAFailure) this.failedAt.delete(one);
-    return this.now() < this.quietUntil || this.failedAt.has(key);
+    for (const [one, at] of this.failedAt) if (this.since(at) >= restAfterAFailure) this.failedAt.delete(one);
+    return this.since(this.hasNoSpeechSince) < restWithoutSpeech || this.failedAt.has(key);
+  }
+
+  /** The clock may have been set back. */
+  private since(at: number): number {
+    return Math.abs(this.now() - at);
   }
 
   private async fetch(key: string): Promise<void> {
     const recording = await fetchRecording(serverSpeechAddress(key), { store: this.store, patience });
     if ('refused' in recording) {
       this.failed(key);
-      if (recording.refused === 'speech_unavailable') this.quietUntil = this.now() + restWithoutSpeech;
+      if (recording.refused === 'speech_unavailable') this.hasNoSpeechSince = this.now();
       return;
     }
     this.kept.set(key, recording);

@@ -72,18 +72,22 @@ it.each(['refused', 'empty', 'unplayable'])(
   },
 );
 
-it('asks nothing for ten minutes of a server that makes no speech', async () => {
-  const { server, clock, newMessage } = await start();
-  const [kept, later] = [newMessage(), newMessage()];
-  await kept.say();
-  server.organisation.speech.isOn = false;
-  expect(await newMessage().say()).toBe('device');
-  server.organisation.speech.isOn = true;
-  clock.now += 599_999;
-  expect([await kept.say(), await later.say(), later.fetches()]).toEqual(['server', 'device', 0]);
-  clock.now += 1;
-  expect(await later.say()).toBe('server');
-}, 15_000);
+it.each([1, -3_600_000])(
+  'asks nothing for ten minutes of a server that makes no speech, whatever the clock does (%i)',
+  async (passes) => {
+    const { server, clock, newMessage } = await start();
+    const [kept, later] = [newMessage(), newMessage()];
+    await kept.say();
+    server.organisation.speech.isOn = false;
+    expect(await newMessage().say()).toBe('device');
+    server.organisation.speech.isOn = true;
+    clock.now += 599_999;
+    expect([await kept.say(), await later.say(), later.fetches()]).toEqual(['server', 'device', 0]);
+    clock.now += passes;
+    expect(await later.say()).toBe('server');
+  },
+  15_000,
+);
 
 it('says nothing after a stop during the fetch, and keeps what it brought', async () => {
   const { output, holdBack, newMessage } = await start();
