@@ -568,9 +568,12 @@ describe('whoever has lost their channel', () => {
     await tuning.connect();
     await settle();
     expect(shown()).toBe('Summit, onTheChannel');
+    // No other one is left, and this one is asked again.
     list.next(loaded(summit));
+    session.log.splice(0);
     isRefused();
-    expect(shown()).toBe('Summit, notOnAChannel');
+    await settle(10_000);
+    expect(session.log).toEqual(['look for c4']);
   });
 
   it('is brought to each other channel once while they call for help, and back to the first where none takes them', async () => {

@@ -1,10 +1,10 @@
 import { BehaviorSubject, Subject } from 'rxjs';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
-import { sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
+import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
 import { getIt } from '../../services.ts';
@@ -98,4 +98,16 @@ it('says that an SOS was taken back, until the next one counts down', () => {
   becomes('sending');
   becomes('none');
   expect(read()).toEqual([]);
+});
+
+it('tells whoever doesn’t look that nobody hears their SOS any more, once a break is no short one', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const said = vi.mocked(sayOutLoud).mockClear();
+  for (const lasts of [14_000, 60_000]) {
+    becomes('live');
+    becomes('unconfirmed');
+    vi.advanceTimersByTime(lasts);
+  }
+  expect(said.mock.calls).toEqual([['sos.notConfirmedAloud', expect.anything()]]);
 });

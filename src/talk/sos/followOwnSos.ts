@@ -1,4 +1,4 @@
-import { first, pairwise, type Subscription } from 'rxjs';
+import { EMPTY, first, pairwise, type Subscription, switchMap, timer } from 'rxjs';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
@@ -17,6 +17,8 @@ import { isAccessory } from '../../voice/AudioOutputOption.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { showOwnSos } from './ownSosActions.ts';
 
+/** A break is mostly over sooner. */
+const takesLong = 15_000;
 const stoppedCard = 'own-sos-stopped';
 const cardOf = (report: 'start' | 'end') => `own-sos-${report}-acknowledged`;
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
@@ -37,6 +39,10 @@ export function followOwnSos(): Subscription {
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
   });
+  const lostForLong = ownSos.pipe(
+    switchMap(({ kind }) => (kind === 'unconfirmed' ? timer(takesLong) : EMPTY)),
+  );
+  following.add(lostForLong.subscribe(() => void sayOfOwnSos('sos.notConfirmedAloud', ownSos)));
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
     AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),

@@ -13,7 +13,7 @@ interface Needs {
 /** The channels that somebody may join: those on their list, but for those that the service keeps them off. */
 export class OpenChannels {
   private readonly tuned: TunedChannel;
-  /** Until their call for help is over, or until one leaves the list or is chosen again. */
+  /** Until their call for help is over, or until one leaves the list, is chosen again or lets them on. */
   private readonly refused = new Map<string, 'forNow' | 'forGood'>();
 
   constructor(tuned: TunedChannel) {
@@ -28,7 +28,8 @@ export class OpenChannels {
     return this.refused.get(id) === 'forGood';
   }
 
-  isChosenAgain(id: string): void {
+  /** It is chosen again, or has let them on. */
+  mayTakeThem(id: string): void {
     this.refused.delete(id);
   }
 
@@ -64,5 +65,12 @@ export class OpenChannels {
     const mayYet = [...this.refused].flatMap(([id, how]) => (how === 'forNow' ? id : []));
     const id = mayYet.find((one) => one === own?.id) ?? mayYet[0];
     return (id && id !== lost.id && this.tuned.find({ id })) || null;
+  }
+
+  /** Where all have refused whoever calls for help. */
+  toAskAgain(own: Choice | null): ChannelEntity | null {
+    const takingSos = this.tuned.state.value.channels.filter(({ canSendSos }) => canSendSos);
+    const channel = takingSos.find((one) => ChannelEntity.pttChannelId(one) === own?.id);
+    return channel ?? channelToMoveToWhenTakenOff(takingSos, own?.name ?? '');
   }
 }

@@ -26,6 +26,7 @@ import type { WayToAChannel } from './WayToAChannel.ts';
 const oneReturnIn = 60_000;
 /** A channel that is gone for a moment comes back, and with it whoever calls for help there. */
 const isHeardAgainWithin = 10_000;
+const asksAgainAfter = 10_000;
 
 const idOf = ChannelEntity.pttChannelId;
 
@@ -39,6 +40,7 @@ const idOf = ChannelEntity.pttChannelId;
  * | elsewhere, and their choice is open             | back, when it is their turn                    |
  * | on none, and their choice has left their list   | to the next best, when it is their turn        |
  * | on none, and the service refuses their choice   | they stay off: they have read why              |
+ * | calling for help, and no channel takes them     | theirs is asked again and again                |
  * | off for a call                                  | nowhere, until `comeBackTo`, or they set out   |
  */
 export class TheirChannel {
@@ -127,7 +129,7 @@ export class TheirChannel {
     // They are about to leave it.
     if (way.isBeingChecked) return;
     const mayGoOn = isTheChannels && (way.isLed || OwnSos.isUnderWay(this.ownSos));
-    if (here && mayGoOn && this.moveFrom(here)) return;
+    if (here && mayGoOn && (this.moveFrom(here) || this.isHeldByTheirSos())) return;
     const { store } = tuned.services;
     leaveChannelThatWasTakenAway(store, () => this.comeOff(), whyTheyAreOffIt(store, refusal));
   }
@@ -204,6 +206,7 @@ export class TheirChannel {
     const { here, choice, tuned } = this;
     this.isLeftForACall = false;
     this.isFromBefore = false;
+    if (here) this.open.mayTakeThem(here.id);
     // One that was made anew has another id.
     const chosen = choice && tuned.find(choice);
     if (!choice || (chosen && idOf(chosen) === here?.id)) this.choose(here);
@@ -215,7 +218,7 @@ export class TheirChannel {
     this.choice = choice;
     this.isFromBefore = false;
     StoredChoice.keep(store, scopeId, choice);
-    if (choice) this.open.isChosenAgain(choice.id);
+    if (choice) this.open.mayTakeThem(choice.id);
   }
 
   /** As long as the list is not known, the dial stands where it stood. */
@@ -267,12 +270,25 @@ export class TheirChannel {
 
   private moveOff(from: Choice): void {
     const { tuned, way } = this;
-    if (this.moveFrom(from)) return;
+    if (this.moveFrom(from) || this.isHeldByTheirSos()) return;
     tuned.change({ selected: '', selectedId: '' });
     if (way.isUnderWay) {
       this.comeOff();
       tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     } else leaveChannelThatWasTakenAway(tuned.services.store, () => this.comeOff());
+  }
+
+  /** Nobody's call for help ends because no channel takes them: one may open again. */
+  private isHeldByTheirSos(): boolean {
+    const { tuned, open, choice } = this;
+    if (!OwnSos.isOn(this.ownSos)) return false;
+    clearTimeout(this.later);
+    this.later = setTimeout(() => {
+      const channel = open.toAskAgain(choice);
+      if (channel) tuned.select(channel);
+      tuned.services.session.lookForTheChannel();
+    }, asksAgainAfter);
+    return true;
   }
 
   /** Whoever only tried to join one chooses anew when they like. */

@@ -32,6 +32,22 @@ describe('somebody who has chosen Harbour', () => {
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
   });
 
+  it.each<[string, () => unknown, () => unknown]>([
+    ['her list is empty', () => ada.onlyOpen([]), () => ada.onlyOpen(['Lake'])],
+    ['all refuse her', () => {}, () => {}],
+  ])('is heard again by the first channel that takes her when %s for a minute', async (_why, close, open) => {
+    ada.callForHelp();
+    for (const name of names) ada.service.refusals.set(name, 'forGood');
+    close();
+    ada.service.networkChanges({ to: 'another' });
+    await pass(60);
+    expect(ada.session.ownSos.value.kind).toBe('unconfirmed');
+    ada.service.refusals.clear();
+    open();
+    await pass(15);
+    expect([ada.session.channelLink.value, ada.session.ownSos.value.kind]).toEqual(['onTheChannel', 'live']);
+  });
+
   it('stays where she was moved when Harbour is back, but refuses her', async () => {
     ada.close('Harbour');
     await pass(3);
