@@ -434,6 +434,29 @@ describe('talking', () => {
   });
 });
 
+it('asks again for a call for help that was refused for good, when its channel is looked for anew', async () => {
+  const { bloc, service, session, store, join, requestRtcAdmission } = await person();
+  await allowCallsForHelp(store);
+  await join();
+  await bloc.userSosStart();
+  await pass();
+  expect(bloc.ownSos.value.kind).toBe('live');
+  const grant = requestRtcAdmission.getMockImplementation();
+  const refused = vi.fn();
+  session.onRejoinRefused = refused;
+  requestRtcAdmission.mockImplementation(async () => refuse('customer_channel_denied'));
+  service.breakConnection();
+  await pass(30);
+  expect(refused).toHaveBeenCalledTimes(1);
+  bloc.lookForTheChannel();
+  await pass(30);
+  expect([refused.mock.calls.length, bloc.ownSos.value.kind]).toEqual([2, 'unconfirmed']);
+  if (grant) requestRtcAdmission.mockImplementation(grant);
+  bloc.lookForTheChannel();
+  await pass(5);
+  expect([bloc.channelLink.value, bloc.ownSos.value.kind]).toEqual(['onTheChannel', 'live']);
+});
+
 it('sends a call for help from a break as soon as that is over, and says so when it takes long', async () => {
   const { bloc, service, store, join } = await person();
   await allowCallsForHelp(store);
