@@ -5,7 +5,7 @@ import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/n
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { speaking } from './speaking.ts';
-import { arriveAt, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
@@ -148,12 +148,6 @@ it('lets somebody talk, join and call for help beside a notice that must stay, b
   await arriveAt(page, server);
   await signIn(page, 'amara');
   await title.waitFor();
-  const sizes = [
-    [360, 640],
-    [390, 844],
-    [768, 1024],
-    [1440, 900],
-  ] as const;
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height });
     // There is no room for its words until somebody asks for them.

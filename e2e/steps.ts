@@ -2,6 +2,14 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import type { PracticeServer } from '../server/PracticeServer.ts';
 
+/** A small phone, a large one, a tablet and a desktop, in pixels. */
+export const sizes = [
+  [360, 640],
+  [390, 844],
+  [768, 1024],
+  [1440, 900],
+] as const;
+
 /** What people do on the app's pages, by what they see there. */
 
 export const sees = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor();

@@ -6,18 +6,11 @@ import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { status } from './calling.ts';
-import { eventually, press, sees } from './steps.ts';
+import { eventually, press, sees, sizes } from './steps.ts';
 import { phone, practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
 const here = practice();
-
-const sizes = [
-  [360, 640],
-  [390, 844],
-  [768, 1024],
-  [1440, 900],
-] as const;
 
 const long =
   'Everybody in zone 1 goes to gate B. Take the north stairs, the lifts are off. Count your people and report.';

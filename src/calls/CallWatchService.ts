@@ -5,7 +5,7 @@ import { browserBackends } from '../storage/browserBackends.ts';
 import { prefs, SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const onScreenKey = 'app_on_screen_at';
-/** Leaves room for a late timer, and for a clock that is set back. */
+/** Leaves room for a late timer. */
 const markHoldsFor = 20_000;
 
 /** The first step of the start-up comes here, and does without the host's service and the texts. */

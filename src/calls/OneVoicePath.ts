@@ -1,5 +1,6 @@
 import { combineLatest, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import type { NamedChannel } from '../channel/NamedChannel.ts';
 import { sayToWhoeverDoesNotLook } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
@@ -9,13 +10,7 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { turnsOf } from './interruptions/turnOf.ts';
 
-/** The channel that somebody has left for a call. */
-export interface ChannelLeft {
-  readonly id: string;
-  readonly name: string;
-}
-
-/** What the talk screen tells of its channel, and does to it. */
+/** What a call hears of the talk channel, and does to it. */
 export interface TalkChannelHooks {
   isOnAChannel(): boolean;
   channelName(): string;
@@ -28,9 +23,9 @@ export interface TalkChannelHooks {
    * For somebody who doesn't look. True as soon as the phone's talk service runs for it, false if nothing leads there now.
    * Where it has left their list, another one is joined.
    */
-  comeBackTo(left: ChannelLeft): Promise<boolean>;
+  comeBackTo(left: NamedChannel): Promise<boolean>;
   /** They have asked for it. */
-  goBackTo(left: ChannelLeft): unknown;
+  goBackTo(left: NamedChannel): unknown;
 }
 
 const channelOffer = 'offer-channel-back';
@@ -61,12 +56,12 @@ export class OneVoicePath {
   /** Null until an account has come. */
   hooks: TalkChannelHooks | null = null;
   /** Until they are on a channel again, or want to be on none. */
-  private left: ChannelLeft | null = null;
+  private left: NamedChannel | null = null;
   /** From the end of the call on. */
   private bringing = Subscription.EMPTY;
   private wayBack: Promise<void> | undefined;
   /** They have heard that they are off this one. */
-  private heardOf: ChannelLeft | null = null;
+  private heardOf: NamedChannel | null = null;
 
   get isOnAChannel(): boolean {
     return this.hooks?.isOnAChannel() ?? false;

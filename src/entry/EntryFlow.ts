@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
+import { sessionHasRunOut } from '../account/session/sessionHasRunOut.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
 import { ago } from '../host/ago.ts';
-import { timeUntil } from '../host/timeUntil.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -73,11 +73,6 @@ export class EntryFlow {
     await BootstrapRouteGuard.clearActiveBootstrap(this.services.store);
     await this.goOn();
   }
-}
-
-function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
-  const endsAt = Date.parse(store.getStringValue('api_session_expires_at') ?? '');
-  return !(timeUntil(endsAt) > 0);
 }
 
 const patienceEnds = (since: number) =>

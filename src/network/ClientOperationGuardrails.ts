@@ -136,7 +136,6 @@ export class ClientOperationGuardrails {
   /** Whether a position may be sent now, when the organisation wants one every so many milliseconds. */
   locationDecision(wantedEvery: number): ClientGuardrailDecision {
     const least = (this.quality === 'lowConnectivity' ? 60 : 15) * seconds;
-    // A clock that is set back doesn't count.
     const since = this.locationSentAt === null ? Infinity : ago(this.locationSentAt);
     const allowed = since >= Math.max(least, wantedEvery);
     return { allowed, reason: allowed ? 'location_allowed' : 'location_cadence_guardrail', delay: 0 };

@@ -122,7 +122,7 @@ export class ChannelTuning {
     return true;
   }
 
-  /** They ask the session, since the channel may have been joined on another page. One that is still being joined counts too. */
+  /** They ask the session, since another page may have joined the channel. One that is still being joined counts too. */
   private hooksForCalls(): TalkChannelHooks {
     const { session, store } = this.tuned.services;
     return {

@@ -1,7 +1,4 @@
 import type { AxiosError } from 'axios';
-import { timeUntil } from '../../host/timeUntil.ts';
-import { parseIsoDate } from '../../network/isoDate.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
@@ -20,6 +17,7 @@ import type { AccountParts } from './AccountParts.ts';
 import { customerFailure } from './customerAnswers.ts';
 import { HowRenewalsWent, type SessionRenewalOutcome } from './HowRenewalsWent.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
+import { sessionHasRunOut } from './sessionHasRunOut.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
 /** There is no new session, and what that means. */
@@ -75,7 +73,7 @@ async function renew(
     const newest = await sessions.refreshToken(scopeId);
     if (newest && newest !== sent) return renew(parts, account, wasRefused, refusal);
     const outcome = HowRenewalsWent.meaningOf(error, scopeId, {
-      hasRunOut: wasRefused || hasRunOut(store),
+      hasRunOut: wasRefused || sessionHasRunOut(store),
       isCarried: await hooks.isCarried(),
       isOnTheAir: await hooks.isOnTheAir(),
     });
@@ -136,9 +134,6 @@ const waitingFor = (
   ...{ errorState, userState, retryable, terminal },
   createdAt: new Date(),
 });
-
-const hasRunOut = (store: SharedPrefsStorageService): boolean =>
-  timeUntil(parseIsoDate(store.getStringValue('api_session_expires_at') ?? '') ?? 0) <= 0;
 
 /** The server will not have this session any more. */
 async function endSession(

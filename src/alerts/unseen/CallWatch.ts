@@ -66,7 +66,6 @@ export class CallWatch {
     void this.errands.renewTrust();
     // A server may be slow, and reading aloud takes its time: neither a call nor the next catch-up waits for that.
     void quietly(() => this.errands.sendComingAndGoing());
-    // Either way: a clock may have been set back.
     if (ago(this.lastAway) > saysAwayEvery) {
       this.lastAway = Date.now();
       void quietly(() => this.errands.sayAway());

@@ -16,7 +16,6 @@ export class ChannelSync extends StayPart {
 
   async syncChannelState(reason: SyncReason): Promise<void> {
     if (this.inFlight) return this.inFlight;
-    // A clock that is set back doesn't count.
     if (ago(this.lastAt) < 3 * seconds) return;
     this.lastAt = Date.now();
     this.inFlight = this.sync(reason).finally(() => {

@@ -125,7 +125,7 @@ export class Rebuilding extends StayPart {
     this.stay.add(this.tellingAgain);
   }
 
-  /** In milliseconds. A clock that is set back doesn't count. */
+  /** In milliseconds. */
   private get untilTheNextRejoin(): number {
     return 5 * seconds - ago(this.lastMediaLossRejoinAt);
   }

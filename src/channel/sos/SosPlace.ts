@@ -12,14 +12,13 @@ import {
   partition,
   switchMap,
   takeUntil,
-  takeWhile,
   timer,
 } from 'rxjs';
 import { ago } from '../../host/ago.ts';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
-import { PositionFix } from '../../host/PositionFix.ts';
-import { askToReadPosition, readPosition, watchPlace } from '../../host/readPosition.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
+import { askToReadPosition, readPosition, searchPosition } from '../../host/readPosition.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { OwnSos } from './OwnSos.ts';
 
@@ -74,12 +73,5 @@ const search = (): Observable<unknown> =>
 function searchAgainAndAgain(): Observable<PositionFix> {
   const now = merge(of(null), appCameBack).pipe(map(() => 2 * minute));
   const later = interval(5 * minute).pipe(map(() => 20 * seconds));
-  return merge(now, later).pipe(
-    switchMap((length) =>
-      watchPlace('high').pipe(
-        takeUntil(timer(length)),
-        takeWhile((fix) => !PositionFix.isSure(fix), true),
-      ),
-    ),
-  );
+  return merge(now, later).pipe(switchMap((length) => searchPosition().pipe(takeUntil(timer(length)))));
 }

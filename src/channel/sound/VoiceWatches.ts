@@ -173,7 +173,7 @@ export class VoiceWatches extends StayPart {
     return consumers.get(roomProducers.find((one) => one.socketId === socketId)?.producerId ?? '');
   }
 
-  /** What stays silent must not be made anew again and again. A clock that is set back doesn't count. */
+  /** What stays silent must not be made anew again and again. */
   private mayRepair(what: keyof typeof this.lastRepair, every: number): boolean {
     if (ago(this.lastRepair[what]) <= every * seconds) return false;
     this.lastRepair[what] = Date.now();

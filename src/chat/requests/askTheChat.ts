@@ -59,8 +59,8 @@ export async function writeToChat(
 }
 
 /**
- * For a press on what is the same whether it was done once or twice: after a lost answer it is sent again, and the answer to that
- * says how it went.
+ * For a press on what is the same whether it was done once or twice: after a lost answer it is sent again, and the answer
+ * to that says how it went.
  */
 export const onceMore = { retries: true } as const;
 

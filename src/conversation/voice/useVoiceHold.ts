@@ -5,8 +5,8 @@ import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { type SpokenMessage, VoiceHold } from './VoiceHold.ts';
 
 /**
- * A hold that ends wherever its release could no longer be heard. Where the right to send goes, it
- * counts as let go: what was said until then is handed on, and kept there with the reason.
+ * A hold that ends wherever its release could no longer be heard. Where the right to send goes, it counts as let go: what
+ * was said until then is handed on, and kept there with the reason.
  */
 export function useVoiceHold(send: ((spoken: SpokenMessage) => void) | undefined): VoiceHold {
   const latest = useRef(send);
@@ -15,7 +15,7 @@ export function useVoiceHold(send: ((spoken: SpokenMessage) => void) | undefined
   });
   const [hold] = useState(() => new VoiceHold((spoken) => latest.current?.(spoken)));
   const maySend = send !== undefined;
-  // Before the button goes, which cancels.
+  // Before the button goes, which drops it.
   useLayoutEffect(() => {
     if (!maySend) void hold.letGo();
   }, [hold, maySend]);

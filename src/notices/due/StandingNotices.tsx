@@ -1,9 +1,10 @@
-import { useEffect, useReducer, useState } from 'react';
+import { useState } from 'react';
 import NoticeIcon from '~icons/material-symbols/campaign-rounded';
 import OpenIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
@@ -74,13 +75,7 @@ export function StandingNotices() {
 /** It asks the clock again and again, since one long timer would stand still while the phone sleeps. */
 function useStanding(bloc: NoticesBloc): readonly NoticeItemEntity[] {
   useValue(bloc.notices);
-  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
   const { standing } = bloc;
-  const runsOut = standing.some(({ endsAt }) => endsAt !== null);
-  useEffect(() => {
-    if (!runsOut) return;
-    const timer = setInterval(lookAgain, 1000);
-    return () => clearInterval(timer);
-  }, [runsOut]);
+  useNow(standing.some(({ endsAt }) => endsAt !== null) ? 1000 : 60_000);
   return standing;
 }

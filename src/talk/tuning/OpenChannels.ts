@@ -1,6 +1,6 @@
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { channelToMoveToWhenTakenOff } from '../../channel/list/channelToMoveToWhenTakenOff.ts';
-import type { Choice } from './StoredChoice.ts';
+import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 
 interface Needs {
@@ -46,13 +46,13 @@ export class OpenChannels {
     return this.tuned.state.value.channels.some((one) => ChannelEntity.pttChannelId(one) === id);
   }
 
-  find(one: Choice | null): ChannelEntity | null {
+  find(one: NamedChannel | null): ChannelEntity | null {
     const channel = one && this.tuned.find(one);
     return channel && !this.refused.has(ChannelEntity.pttChannelId(channel) ?? '') ? channel : null;
   }
 
   /** In place of one that is closed to them. */
-  nextBest(lost: Choice, { sos, onlyWithSos }: Needs): ChannelEntity | null {
+  nextBest(lost: NamedChannel, { sos, onlyWithSos }: Needs): ChannelEntity | null {
     const others = this.tuned.state.value.channels.filter((one) => {
       const id = ChannelEntity.pttChannelId(one) ?? lost.id;
       return id !== lost.id && !this.refused.has(id) && (one.canSendSos || !onlyWithSos);
@@ -61,14 +61,14 @@ export class OpenChannels {
   }
 
   /** Where none takes whoever calls for help, they wait for one that may yet do so, their own before all others. */
-  toWaitFor(lost: Choice, own: Choice | null): ChannelEntity | null {
+  toWaitFor(lost: NamedChannel, own: NamedChannel | null): ChannelEntity | null {
     const mayYet = [...this.refused].flatMap(([id, how]) => (how === 'forNow' ? id : []));
     const id = mayYet.find((one) => one === own?.id) ?? mayYet[0];
     return (id && id !== lost.id && this.tuned.find({ id })) || null;
   }
 
   /** Where all have refused whoever calls for help. */
-  toAskAgain(own: Choice | null): ChannelEntity | null {
+  toAskAgain(own: NamedChannel | null): ChannelEntity | null {
     const takingSos = this.tuned.state.value.channels.filter(({ canSendSos }) => canSendSos);
     const channel = takingSos.find((one) => ChannelEntity.pttChannelId(one) === own?.id);
     return channel ?? channelToMoveToWhenTakenOff(takingSos, own?.name ?? '');

@@ -1,23 +1,19 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import { readJson, readObject, readText } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
-export interface Choice {
-  readonly id: string;
-  readonly name: string;
-}
-
 /** What an account has chosen, for a page that begins anew, also after a kill in a call. */
 export const StoredChoice = {
-  read(store: SharedPrefsStorageService, scopeId: string): Choice | null {
+  read(store: SharedPrefsStorageService, scopeId: string): NamedChannel | null {
     const stored = readObject(readJson(store.getStringValue(keyOf(scopeId))));
     const [id, name] = [readText(stored?.id), readText(stored?.name)];
     return id && name ? { id, name } : null;
   },
 
   /** At once in memory. The disk follows in its own time, if it can. */
-  keep(store: SharedPrefsStorageService, scopeId: string, choice: Choice | null): void {
+  keep(store: SharedPrefsStorageService, scopeId: string, choice: NamedChannel | null): void {
     const text = choice && JSON.stringify(choice);
     const key = keyOf(scopeId);
     if (text === store.getStringValue(key)) return;

@@ -3,7 +3,6 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import type { ChannelLeft } from '../../calls/OneVoicePath.ts';
 import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
@@ -11,6 +10,7 @@ import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelTha
 import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
 import { sayWhereTheyGo, takeBackWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
 import { isAboutTheChannel, whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
+import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { ago } from '../../host/ago.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -18,7 +18,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { OpenChannels } from './OpenChannels.ts';
-import { type Choice, StoredChoice } from './StoredChoice.ts';
+import { StoredChoice } from './StoredChoice.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 import type { WayToAChannel } from './WayToAChannel.ts';
 
@@ -48,7 +48,7 @@ export class TheirChannel {
   private readonly way: WayToAChannel;
   private readonly open: OpenChannels;
   /** Null where they want to be on none. */
-  private choice: Choice | null = null;
+  private choice: NamedChannel | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
   /** They had chosen it before this page began, and are led there or nowhere. */
@@ -151,7 +151,7 @@ export class TheirChannel {
    * After a call, for somebody who does not look. True as soon as the phone keeps the app awake for it, and false where
    * nothing leads there now.
    */
-  async comeBackTo(left: ChannelLeft): Promise<boolean> {
+  async comeBackTo(left: NamedChannel): Promise<boolean> {
     const { session } = this.tuned.services;
     const known = this.home ?? this.open.find(left);
     const channel = this.mayGoNow && (known ?? this.nextBest(left));
@@ -171,7 +171,7 @@ export class TheirChannel {
   }
 
   /** After a call, by their own wish. It is no new choice. */
-  async goBackTo(left: ChannelLeft): Promise<void> {
+  async goBackTo(left: NamedChannel): Promise<void> {
     const { tuned, way } = this;
     const channel = tuned.find(left);
     if (!AppPermissions.of(tuned.services.store).channelJoin) return sayTheWayInIsClosed();
@@ -213,7 +213,7 @@ export class TheirChannel {
     this.look();
   }
 
-  private choose(choice: Choice | null): void {
+  private choose(choice: NamedChannel | null): void {
     const { store, scopeId } = this.tuned.services;
     this.choice = choice;
     this.isFromBefore = false;
@@ -268,7 +268,7 @@ export class TheirChannel {
     this.goBack(home);
   }
 
-  private moveOff(from: Choice): void {
+  private moveOff(from: NamedChannel): void {
     const { tuned, way } = this;
     if (this.moveFrom(from) || this.isHeldByTheirSos()) return;
     tuned.change({ selected: '', selectedId: '' });
@@ -297,7 +297,7 @@ export class TheirChannel {
   }
 
   /** False where no other channel is open to them. One that refuses them for now is left for none that takes no SOS. */
-  private moveFrom(from: Choice, { isForNow = false } = {}): boolean {
+  private moveFrom(from: NamedChannel, { isForNow = false } = {}): boolean {
     const { home } = this;
     if (this.isFromBefore && this.ownSos.kind === 'none') return false;
     const isGood = home && idOf(home) !== from.id && (home.canSendSos || !isForNow);
@@ -308,7 +308,7 @@ export class TheirChannel {
     return true;
   }
 
-  private nextBest(from: Choice, onlyWithSos = false): ChannelEntity | null {
+  private nextBest(from: NamedChannel, onlyWithSos = false): ChannelEntity | null {
     return this.open.nextBest(from, { sos: this.ownSos.kind !== 'none', onlyWithSos });
   }
 
@@ -318,7 +318,7 @@ export class TheirChannel {
   }
 
   /** One that was made anew under the same name is no other one for them. */
-  private moveOn(channel: ChannelEntity, { name: lost }: Choice): void {
+  private moveOn(channel: ChannelEntity, { name: lost }: NamedChannel): void {
     if (channel.name.trim() !== lost.trim())
       sayWhereTheyGo(t('ptt.movedOn', { lost, channel: channel.name }));
     void this.goTo(channel);
@@ -333,7 +333,7 @@ export class TheirChannel {
   }
 
   /** Where they are, or are on their way to. */
-  private get here(): Choice | null {
+  private get here(): NamedChannel | null {
     const { tuned, way } = this;
     const { session, store } = tuned.services;
     const { selected: name, selectedId } = tuned.state.value;

@@ -1,20 +1,13 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
 /** `LIVES=10000 SEED=500 npx vitest run --project unit anyLife` lives others. */
 const { LIVES = '300', SEED = '1' } = process.env;
 const steps = 25;
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
+timeInTest();
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 /** The same numbers for the same seed. */
