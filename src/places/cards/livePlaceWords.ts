@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
 
 export function timeLeft(seconds: number): string {
@@ -20,17 +21,20 @@ export function ageOf(place: LivePlace, isLive: boolean, now: number): { title?:
 
 export function lastKnown({ movedAt, latitude, longitude }: LivePlace, now: number): string {
   if (!movedAt || latitude === null || longitude === null) return 'No position was shared';
-  return lastKnownAt(movedAt, now);
+  return lastKnownFor(now - movedAt.getTime());
 }
 
-export function lastKnownAt(at: Date, now = Date.now()): string {
-  const minutes = Math.floor((now - at.getTime()) / 60_000);
+function lastKnownFor(age: number): string {
+  const minutes = Math.floor(age / 60_000);
   if (minutes < 1) return 'Last known a moment ago';
   if (minutes < 60) return `Last known ${minutes} min ago`;
   const hours = Math.floor(minutes / 60);
   return hours < 24 ? `Last known ${hours} h ago` : `Last known ${Math.floor(hours / 24)} days ago`;
 }
 
+/** For the device's own place. */
+export const lastKnownAt = (at: Date): string => lastKnownFor(ago(at));
+
 /** Nobody should walk by a distance or an arrow from where they were without knowing it. */
-export const ownPlaceIsOld = (at: Date, now = Date.now()): string =>
-  `Your own position is not found just now. ${lastKnownAt(at, now)}.`;
+export const ownPlaceIsOld = (at: Date): string =>
+  `Your own position is not found just now. ${lastKnownAt(at)}.`;

@@ -14,6 +14,7 @@ it.each([
   ['nothing of a good one', {}, undefined],
   ['that it is rougher than the way is long', { accuracyMetres: 5000 }, /only known to about 5\.0 km/],
   ['how old it is', { at: minutesAgo(125) }, /not found just now\. Last known 2 h ago/],
+  ['how old it is after the clock was set back', { at: minutesAgo(-55) }, /Last known 5\d min ago/],
 ])('says of the own position on the way there %s', (_, change, words) => {
   const way = { isOn: true, myPlace: fixAt({ ...here, ...change }), message: '' };
   const none = () => {};

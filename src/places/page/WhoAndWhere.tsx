@@ -3,6 +3,7 @@ import ArrowIcon from '~icons/material-symbols/navigation-rounded';
 import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
 import { ServerClock } from '../../account/requests/ServerClock.ts';
+import { ago } from '../../host/ago.ts';
 import { bearingDegrees, distanceMetres } from '../../host/greatCircle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
@@ -79,15 +80,15 @@ function HowOld({ share }: { share: LivePlace }) {
 
 /** Nobody should walk by a distance from where they were, or from a mast. */
 function HowSure({ me, place }: { me: PositionFix; place: GeoPoint }) {
-  const now = useNow();
+  useNow();
   const distance = distanceMetres(me.latitude, me.longitude, place.latitude, place.longitude);
-  const isOld = now - me.at.getTime() >= lateAfter;
+  const isOld = ago(me.at) >= lateAfter;
   const isRough = me.accuracyMetres > distance && !PositionFix.isExact(me);
   if (!isOld && !isRough) return null;
   return (
     <p className={styles.message} role="status">
       {isOld
-        ? ownPlaceIsOld(me.at, now)
+        ? ownPlaceIsOld(me.at)
         : `Your own position is only known to about ${distanceLabel(me.accuracyMetres)}, and this place is nearer than that: it may be in any direction.`}
     </p>
   );
