@@ -198,6 +198,8 @@ it('opens at an old message, polls around it, and never takes what it shows ther
   expect([shown(thread), thread.scrolling.flashing.value]).toEqual([[6, 7], null]);
   expect(shown(open())).toEqual([90, 91]);
 
+  // What they write next would else stand below the old ones.
+  server.says = { kind: 'offline' };
   await thread.loading.backToTheLatest();
   expect([shown(thread), thread.state.value.anchor]).toEqual([[90, 91], null]);
 });

@@ -61,8 +61,7 @@ export class ThreadLoading {
       return;
     }
 
-    const cached = ChatCache.of(thread.visit).read(conversation);
-    if (cached?.length) thread.update({ messages: cached, loading: false });
+    this.showTheCached();
     thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
     const isReadAloud = getIt.has(TtsService) && getIt.get(TtsService).settings.isReading(conversation.scope);
     const every = isReadAloud ? pollEveryWhileReadAloud : pollEvery;
@@ -89,11 +88,12 @@ export class ThreadLoading {
     return this.refresh(appLifecycle.value === 'resumed');
   }
 
-  /** Leaves old messages for the latest ones. */
+  /** Leaves old messages for the latest ones, also without a line: what is written next must not stand below the old. */
   async backToTheLatest(): Promise<void> {
     this.jumps++;
     if (this.thread.state.value.anchor === null) return;
     this.thread.update({ anchor: null });
+    this.showTheCached();
     await this.refresh();
   }
 
@@ -132,6 +132,12 @@ export class ThreadLoading {
     else if (result.why === 'menuClosed') this.fail('menuClosed');
     else if (result.why === 'forbidden') this.close();
     else this.fail('refused');
+  }
+
+  private showTheCached(): void {
+    const { thread } = this;
+    const cached = ChatCache.of(thread.visit).read(thread.inputs.conversation);
+    if (cached?.length) thread.update({ messages: cached, loading: false });
   }
 
   private async fetch(anchors = this.anchors()): Promise<ChatResult<Page>> {
