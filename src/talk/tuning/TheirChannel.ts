@@ -51,8 +51,8 @@ export class TheirChannel {
   private choice: NamedChannel | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
-  /** They had chosen it before this page began, and are led there or nowhere. */
-  private isFromBefore = false;
+  /** They had chosen it before this page began, and are led there or nowhere. Where it is closed by now, they are told once. */
+  private fromBefore: 'untold' | 'told' | null = null;
   private cameBackAt = Number.NEGATIVE_INFINITY;
   private later: ReturnType<typeof setTimeout> | undefined;
   /** They call for help, and the service has let nobody hear them for a while. */
@@ -96,7 +96,7 @@ export class TheirChannel {
     const { services, following } = this.tuned;
     if (this.choice || following.closed) return;
     this.choice = StoredChoice.read(services.store, services.scopeId);
-    this.isFromBefore = this.choice !== null;
+    this.fromBefore = this.choice && 'untold';
     this.look();
   }
 
@@ -205,7 +205,7 @@ export class TheirChannel {
   private arrived(): void {
     const { here, choice, tuned } = this;
     this.isLeftForACall = false;
-    this.isFromBefore = false;
+    this.fromBefore = null;
     if (here) this.open.mayTakeThem(here.id);
     // One that was made anew has another id.
     const chosen = choice && tuned.find(choice);
@@ -216,7 +216,7 @@ export class TheirChannel {
   private choose(choice: NamedChannel | null): void {
     const { store, scopeId } = this.tuned.services;
     this.choice = choice;
-    this.isFromBefore = false;
+    this.fromBefore = null;
     StoredChoice.keep(store, scopeId, choice);
     if (choice) this.open.mayTakeThem(choice.id);
   }
@@ -254,7 +254,11 @@ export class TheirChannel {
     const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
     if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
-    else if (choice && !here && !tuned.find(choice) && this.mayGoNow) this.moveFrom(choice);
+    else if (choice && !here && !tuned.find(choice) && this.mayGoNow) {
+      if (this.moveFrom(choice) || this.fromBefore !== 'untold') return;
+      this.fromBefore = 'told';
+      sayWhereTheyGo(t('ptt.takenOffChannel'));
+    }
   }
 
   private comeBack(home: ChannelEntity): void {
@@ -299,7 +303,7 @@ export class TheirChannel {
   /** False where no other channel is open to them. One that refuses them for now is left for none that takes no SOS. */
   private moveFrom(from: NamedChannel, { isForNow = false } = {}): boolean {
     const { home } = this;
-    if (this.isFromBefore && this.ownSos.kind === 'none') return false;
+    if (this.fromBefore && this.ownSos.kind === 'none') return false;
     const isGood = home && idOf(home) !== from.id && (home.canSendSos || !isForNow);
     const next = (isGood && home) || this.nextBest(from, isForNow) || this.open.toWaitFor(from, this.choice);
     if (!next) return false;

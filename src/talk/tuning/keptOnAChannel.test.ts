@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { LifeOnTheChannels, names } from './LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
@@ -141,9 +142,13 @@ describe('a page that begins anew', () => {
 
   it('brings her there or nowhere', async () => {
     ada.onlyOpen(names.filter((name) => name !== 'Harbour'));
+    AppNotifications.instance.clear();
     await ada.loadThePageAnew();
     await pass(60);
-    expect(ada.where).toBe('notOnAChannel');
+    expect([ada.where, ada.told]).toEqual(['notOnAChannel', ['Your manager has taken you off the channel.']]);
+    AppNotifications.instance.clear();
+    ada.theListComes();
+    expect(ada.told).toEqual([]);
     ada.service.refusals.set('Harbour', 'forGood');
     ada.reopen('Harbour');
     await pass(60);
