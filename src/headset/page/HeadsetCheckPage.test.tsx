@@ -16,7 +16,10 @@ import { HeadsetCheckPage } from './HeadsetCheckPage.tsx';
 
 vi.mock('../../account/requests/askTheServer.ts');
 vi.mock('../../host/inAndroidHost.ts', () => ({ inAndroidHost: true }));
-vi.mock('../../calls/interruptions/turnOf.ts', () => ({ turnOf: () => 'now' }));
+vi.mock('../../calls/interruptions/turnOf.ts', async (original) => ({
+  ...(await original<object>()),
+  turnOf: () => 'now',
+}));
 
 const debug = LiveDebug.instance;
 const asked = () => vi.mocked(askTheServer).mock.calls.map(([path]) => path);
