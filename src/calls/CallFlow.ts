@@ -6,7 +6,7 @@ import { quietly } from '../network/quietly.ts';
 import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
-import { t } from '../ui/texts/PttLocalizations.ts';
+import { fillIn, t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
 import { type CallEvent, type CallStage, isAtItsEnd, nextCallStage } from './callSteps.ts';
@@ -282,8 +282,9 @@ export class CallFlow {
 }
 
 function sayWhyTheySaidNo({ outgoing, peerName, declineReason }: CallState): void {
-  if (!outgoing || !declineReason.trim()) return;
-  AppNotifications.instance.show(`${peerName}: ${declineReason.trim()}`, {
+  const why = declineReason.trim();
+  if (!outgoing || !why) return;
+  AppNotifications.instance.show(fillIn('{peerName}: {why}', { peerName, why }), {
     icon: ReasonIcon,
     dedupeKey: 'why-they-said-no',
     duration: 8000,
