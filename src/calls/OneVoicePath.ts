@@ -1,4 +1,4 @@
-import { combineLatest, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, map, merge, Subscription } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import type { NamedChannel } from '../channel/NamedChannel.ts';
 import { sayToWhoeverDoesNotLook } from '../channel/sayOutLoud.ts';
@@ -8,7 +8,7 @@ import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { quietly } from '../network/quietly.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { turnsOf } from './interruptions/turnOf.ts';
+import { turnOf, turnsOf } from './interruptions/turnOf.ts';
 
 /** What a call hears of the talk channel, and does to it. */
 export interface TalkChannelHooks {
@@ -31,10 +31,10 @@ export interface TalkChannelHooks {
 const channelOffer = 'offer-channel-back';
 const thePhoneIsWaitedFor = 3_000;
 
-const looks = combineLatest([appLifecycle, ThePhoneIsLocked.instance.locked]).pipe(map(somebodyLooks));
+const mayGoBackNow = () => !somebodyLooks() && turnOf('wayBack') === 'now';
 /** As one yes or no: app, lock and turn all tell at once, and nobody is brought back twice. */
-const mayBringThemBack = combineLatest([looks, turnsOf('wayBack')]).pipe(
-  map(([isSeen, turn]) => !isSeen && turn === 'now'),
+const mayGoBack = merge(appLifecycle, ThePhoneIsLocked.instance.locked, turnsOf('wayBack')).pipe(
+  map(mayGoBackNow),
   distinctUntilChanged(),
 );
 
@@ -60,7 +60,7 @@ export class OneVoicePath {
   /** From the end of the call on. */
   private bringing = Subscription.EMPTY;
   private wayBack: Promise<void> | undefined;
-  /** They have heard that they are off this one. */
+  /** They have heard since the last call that they are off this one. */
   private heardOf: NamedChannel | null = null;
 
   get isOnAChannel(): boolean {
@@ -94,6 +94,7 @@ export class OneVoicePath {
   async theCallEnded(): Promise<void> {
     const { left } = this;
     if (!left) return;
+    this.heardOf = null;
     AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
       icon: ChannelIcon,
       dedupeKey: channelOffer,
@@ -103,7 +104,7 @@ export class OneVoicePath {
       onAction: () => this.hooks?.goBackTo(left),
     });
     if (this.bringing.closed) {
-      this.bringing = mayBringThemBack.subscribe((may) => {
+      this.bringing = mayGoBack.subscribe((may) => {
         this.wayBack = may ? this.bringThemBack() : undefined;
       });
     }
@@ -125,9 +126,10 @@ export class OneVoicePath {
   private async bringThemBack(): Promise<void> {
     const { left } = this;
     const isOnTheWay = left && (await this.hooks?.comeBackTo(left));
-    if (isOnTheWay || !left || left !== this.left || left === this.heardOf) return;
+    // If the next call rings by now, they are brought back after that.
+    if (isOnTheWay || !mayGoBackNow() || !left || left !== this.left || left === this.heardOf) return;
     this.heardOf = left;
-    const until = looks.pipe(filter((isSeen) => isSeen));
+    const until = mayGoBack.pipe(filter((may) => !may));
     sayToWhoeverDoesNotLook(t('oneVoice.onNone', { channel: left.name }), { until });
   }
 }

@@ -1,9 +1,11 @@
+import { from } from 'rxjs';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { noNetwork } from '../account/AccountInTest.fixture.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
@@ -96,6 +98,7 @@ it('takes down the notice of a call that was killed with its run of the app', as
 });
 
 describe('whoever has left their channel for a call', () => {
+  const onNone = 'You are on no channel now. Open the app to go back to Valley.';
   const spoken: string[] = [];
   const comeBackTo = vi.fn(async () => true);
   const isOnAChannel = vi.fn(() => true);
@@ -138,9 +141,28 @@ describe('whoever has left their channel for a call', () => {
     await hasACall();
     await lookAway();
     await lookAway();
-    expect([comeBackTo.mock.calls.length, spoken]).toEqual([
-      2,
-      ['You are on no channel now. Open the app to go back to Valley.'],
-    ]);
+    expect([comeBackTo.mock.calls.length, spoken]).toEqual([2, [onNone]]);
+  });
+
+  it('hears nothing of it while the next call rings, and hears it no more once one does', async () => {
+    const over = vi.fn();
+    speakCuesWith(async (words, { until }) => {
+      spoken.push(words);
+      from(until ?? []).subscribe(over);
+    });
+    let isTold = () => {};
+    comeBackTo.mockReturnValue(new Promise((answer) => (isTold = () => answer(false))));
+    await hasACall();
+    await lookAway();
+    ActiveCallGuard.instance.ringing('8');
+    isTold();
+    await here.pass(0);
+    expect(spoken).toEqual([]);
+    comeBackTo.mockResolvedValue(false);
+    ActiveCallGuard.instance.ended('8');
+    await here.pass(0);
+    expect([spoken, over.mock.calls.length]).toEqual([[onNone], 0]);
+    ActiveCallGuard.instance.ringing('9');
+    expect(over).toHaveBeenCalledOnce();
   });
 });
