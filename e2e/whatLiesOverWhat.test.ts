@@ -15,52 +15,54 @@ const here = practice();
 const long =
   'Everybody in zone 1 goes to gate B. Take the north stairs, the lifts are off. Count your people and report.';
 
+type Box = Pick<DOMRect, 'x' | 'y' | 'width' | 'height'>;
+
+const boxOf = async (element: Locator): Promise<Box> =>
+  (await element.boundingBox()) ?? expect.fail('It is not on screen.');
+
 /** How far two reach into each other, in pixels. */
-async function overlap(one: Locator, other: Locator): Promise<number> {
-  const [a, b] = await Promise.all([one.boundingBox(), other.boundingBox()]);
-  if (!a || !b) return expect.fail('It is not on screen.');
+function overlap(a: Box, b: Box): number {
   const along = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
   const down = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
   return Math.max(0, Math.min(along, down));
 }
 
-/** As many toasts as there may be, one of them with many words. */
-async function tellMuch(page: Page): Promise<Locator[]> {
-  const cards = page.locator('[data-toasts] > *', { has: page.getByRole('status') });
-  while ((await cards.count()) > 0) {
-    await cards
-      .first()
-      .getByLabel('Dismiss')
-      .click({ timeout: 1_000 })
-      .catch(() => {});
-  }
-  await page.mouse.move(0, 0);
-  for (const title of ['Zone 1', 'Zone 2', 'Zone 3'])
-    wakes(here.server, 'amara', { kind: 'broadcast', title, body: long });
-  await cards.first().waitFor();
-  // They have come in.
-  await page.waitForTimeout(600);
-  return page.locator('[data-toasts] [role="status"]').locator('..').all();
-}
+const toastsOn = (page: Page): Promise<Box[]> =>
+  page
+    .locator('[data-toasts] [role="status"]')
+    .evaluateAll((all) => all.map((one) => one.parentElement?.getBoundingClientRect().toJSON()));
 
+/** With as many toasts as there may be, each of many words. */
 async function staysFree(page: Page, what: Record<string, Locator>): Promise<void> {
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height });
-    const toasts = await tellMuch(page);
-    expect(toasts.length).toBeGreaterThan(0);
+    if ((await toastsOn(page)).length === 0) {
+      for (const title of ['Zone 1', 'Zone 2', 'Zone 3'])
+        wakes(here.server, 'amara', { kind: 'broadcast', title, body: long });
+      await eventually(async () => (await toastsOn(page)).length).toBeGreaterThan(0);
+    }
+    // They have come in, and the page has made room.
+    await page.waitForTimeout(400);
+    const toasts = await toastsOn(page);
     for (const [name, element] of Object.entries(what)) {
+      const box = await boxOf(element);
       for (const toast of toasts)
-        expect(await overlap(toast, element), `${name} at ${width}×${height}`).toBeLessThan(1);
+        expect(overlap(toast, box), `${name} at ${width}×${height}`).toBeLessThan(1);
     }
   }
 }
 
-it('keeps toasts off the talk button, and off who calls, who asks and who needs help', async () => {
-  const { server } = here;
-  const { page } = await here.newPhone();
-  await comeOnTheChannel(page, server, 'amara');
+async function comeOn(page: Page): Promise<void> {
+  const phones = () => pushTokensOf(here.server, 'amara').length;
+  const before = phones();
+  await comeOnTheChannel(page, here.server, 'amara');
   // What is listed at the first look is not new.
-  await eventually(() => pushTokensOf(server, 'amara')).toHaveLength(1);
+  await eventually(phones).toBeGreaterThan(before);
+}
+
+it('keeps toasts and open controls off the talk button, and toasts off who needs help and where', async () => {
+  const { page } = await here.newPhone();
+  await comeOn(page);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const talkButton = page.getByTestId('ptt-button-core');
   const onTheTalkTab = {
@@ -69,7 +71,31 @@ it('keeps toasts off the talk button, and off who calls, who asks and who needs 
     'the way off the channel': button('Disconnect'),
   };
   await staysFree(page, onTheTalkTab);
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await jonas.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
+  const banner = page.getByTestId('ptt-emergency');
+  await banner.waitFor();
+  await staysFree(page, { ...onTheTalkTab, 'who needs help': banner });
 
+  await press(page, 'Quick controls');
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height });
+    for (const control of [button('SOS').locator('..'), page.getByText('Ask on')])
+      await eventually(async () => overlap(await boxOf(control), await boxOf(talkButton))).toBe(0);
+  }
+  await page.setViewportSize(phone);
+  await banner.getByText('needs help').click();
+  const pin = page.getByTestId('place-page').getByTestId('place-pin');
+  await pin.waitFor();
+  await staysFree(page, { 'where they are': pin });
+  await jonas.ask('ptt-end-sos', {});
+  jonas.socket.close();
+});
+
+it('keeps toasts off who calls, who asks, and that the channel is lost', async () => {
+  const { server } = here;
+  const { page } = await here.newPhone();
+  await comeOn(page);
   asksOnto(server, 'priya', 'amara', '12');
   await sees(page, 'is asking you to join');
   await staysFree(page, {
@@ -84,31 +110,16 @@ it('keeps toasts off the talk button, and off who calls, who asks and who needs 
   colleagueHangsUp(server, 'jonas');
   await page.getByTestId('call-screen').waitFor({ state: 'detached' });
 
-  const jonas = await MemberInTest.join(server, 'jonas');
-  await jonas.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
-  const banner = page.getByTestId('ptt-emergency');
-  await staysFree(page, { ...onTheTalkTab, 'who needs help': banner });
-  await press(page, 'Quick controls');
-  for (const [width, height] of sizes) {
-    await page.setViewportSize({ width, height });
-    await eventually(() => overlap(button('SOS').locator('..'), talkButton)).toBe(0);
-    await eventually(() => overlap(page.getByText('Ask on'), talkButton)).toBe(0);
-  }
-  await page.setViewportSize(phone);
-  await banner.getByText('needs help').click();
-  await staysFree(page, { 'where they are': page.getByTestId('place-page').getByTestId('place-pin') });
-  await page.goBack();
-  await jonas.ask('ptt-end-sos', {});
-  jonas.socket.close();
-
-  await page.context().setOffline(true);
   server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+  await page.context().setOffline(true);
   const dialog = page.getByRole('dialog', { name: 'Reconnecting...' });
   await dialog.waitFor();
-  const offline = page.getByRole('status', { name: /offline/ }).locator('..');
+  await page.getByRole('status', { name: /offline/ }).waitFor();
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height });
-    if ((await offline.count()) > 0) await eventually(() => overlap(offline, dialog)).toBe(0);
+    await page.waitForTimeout(400);
+    const box = await boxOf(dialog);
+    for (const toast of await toastsOn(page)) expect(overlap(toast, box), `at ${width}`).toBeLessThan(1);
   }
   await page.context().setOffline(false);
 });
