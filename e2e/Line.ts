@@ -82,11 +82,16 @@ export class Line {
     this.ends.add(() => client.destroy());
     const pass = (from: Socket, to: Socket) => {
       let lastDue = 0;
+      const underWay: (() => void)[] = [];
+      // Nothing overtakes anything here, though of two timers the later one may be the first: each delivers the oldest.
       const inTurn = (deliver: () => void) => {
-        // Nothing overtakes anything here.
+        underWay.push(deliver);
         lastDue = Math.max(lastDue, performance.now() + delayIn(this.weather));
         const delay = Math.max(lastDue - performance.now(), 0);
-        setTimeout(() => network === this.network && deliver(), delay);
+        setTimeout(() => {
+          const oldest = underWay.shift();
+          if (network === this.network) oldest?.();
+        }, delay);
       };
       from.on('data', (chunk) => inTurn(() => to.write(chunk)));
       from.on('close', () => inTurn(() => to.destroy()));

@@ -10,6 +10,7 @@ const here = practice();
 it('whoever changes from Wi-Fi to the mobile network while they talk is heard again with their next press', async () => {
   const line = await Line.open(here.server, 'amara');
   const anotherLine = await Line.open(here.server, 'jonas');
+  anotherLine.weather = { lost: 0, late: [5, 30] };
   const amara = await here.newWindow({ proxy: line.proxy, hasTouch: true });
   const jonas = await here.newWindow({ proxy: anotherLine.proxy });
   for (const page of [amara, jonas]) await countSound(page);
