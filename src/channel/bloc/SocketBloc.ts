@@ -383,13 +383,13 @@ export class SocketBloc {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 
-  /** At once in memory. The disk follows in its own time, if it can. */
+  /** At once in memory. The disk follows in its own time. */
   private keep(key: PlainKey, value: string): void {
-    if (value !== this.store.getStringValue(key)) void quietly(() => this.store.setStringValue(key, value));
+    if (value !== this.store.getStringValue(key)) void this.store.setStringValue(key, value);
   }
 
   private forget(key: 'room_name' | 'socket_id'): void {
-    void quietly(() => this.store.removeKey(key));
+    void this.store.removeKey(key);
   }
 }
 

@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import { readJson, readObject, readText } from '../../host/readers.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 /** What an account has chosen, for a page that begins anew, also after a kill in a call. */
@@ -12,12 +11,11 @@ export const StoredChoice = {
     return id && name ? { id, name } : null;
   },
 
-  /** At once in memory. The disk follows in its own time, if it can. */
   keep(store: SharedPrefsStorageService, scopeId: string, choice: NamedChannel | null): void {
     const text = choice && JSON.stringify(choice);
     const key = keyOf(scopeId);
     if (text === store.getStringValue(key)) return;
-    void quietly(() => (text ? store.setStringValue(key, text) : store.removeKey(key)));
+    void (text ? store.setStringValue(key, text) : store.removeKey(key));
   },
 };
 
