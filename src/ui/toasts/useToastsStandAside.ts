@@ -3,8 +3,8 @@ import type { AppResponsive } from '../layout/AppResponsive.ts';
 import { useIsInFront } from '../pages/thisPage.ts';
 import { useFewToasts } from './useFewToasts.ts';
 
-/** From this height on, a second toast ends above the talk button. */
-const roomForTwo = 860;
+/** From this height on, a second toast ends above the talk button, also where somebody needs help. */
+const roomForTwo = 900;
 
 /** While this page is in front, toasts leave "Disconnect", the talk button and the row of the SOS button free. */
 export function useToastsStandAside({ height, textScale, isCompact, isWatch }: AppResponsive): void {
