@@ -29,6 +29,7 @@ export interface TalkChannelHooks {
 }
 
 const channelOffer = 'offer-channel-back';
+const channelLeft = 'left-channel-for-call';
 const thePhoneIsWaitedFor = 3_000;
 
 const mayGoBackNow = () => !somebodyLooks() && turnOf('wayBack') === 'now';
@@ -82,7 +83,7 @@ export class OneVoicePath {
     await hooks.leaveTheChannel({ forACall: true });
     AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
       icon: ChannelIcon,
-      dedupeKey: 'left-channel-for-call',
+      dedupeKey: channelLeft,
       whenLocked: true,
     });
   }
@@ -114,7 +115,7 @@ export class OneVoicePath {
   /** They are on a channel again, or want to be on none. */
   takeBackTheOffer(): void {
     this.forgetTheChannelLeft();
-    AppNotifications.instance.takeBack(channelOffer);
+    for (const said of [channelOffer, channelLeft]) AppNotifications.instance.takeBack(said);
   }
 
   /** The person hangs up to go on a channel, so the one that they left for the call is not offered back. */

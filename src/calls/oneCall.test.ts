@@ -136,6 +136,13 @@ describe('whoever has left their channel for a call', () => {
     },
   );
 
+  it('no longer reads that they have left it once they are back', async () => {
+    await hasACall();
+    expect(here.told()).toEqual(['Left Valley to take this call', 'Go back to Valley?']);
+    OneVoicePath.instance.takeBackTheOffer();
+    expect(here.told()).toEqual([]);
+  });
+
   it('hears once that they are on none where nothing leads back', async () => {
     comeBackTo.mockResolvedValue(false);
     await hasACall();
