@@ -16,8 +16,10 @@ import { callIsMuted } from './voice/callIsMuted.ts';
 export class OngoingCall {
   static readonly instance = new OngoingCall();
 
-  /** From its ring or its press on. Only one that is up has a notice and a bar. */
+  /** From its ring or its press on. */
   flow: CallFlow | null = null;
+  /** The one on the phone's notice. Its service keeps the app awake, as that of the channel did before. */
+  private onTheNotice: CallFlow | null = null;
   /** The call, once it is up. */
   readonly current = new BehaviorSubject<CallState | null>(null);
   readonly muted = callIsMuted;
@@ -34,7 +36,7 @@ export class OngoingCall {
   }
 
   get noticeLine(): string {
-    const clock = callClockText(this.elapsed);
+    const clock = this.flow?.isUp ? callClockText(this.elapsed) : NoticeWords.text('call.status.connecting');
     return this.muted.value ? NoticeWords.format('notice.call.muted', { clock }) : clock;
   }
 
@@ -56,15 +58,13 @@ export class OngoingCall {
   /** How the call stands. One that is over is shown no more. */
   show(flow: CallFlow): void {
     if (flow !== this.flow || flow.isOver) return;
-    if (!flow.isUp) {
-      ActiveCallGuard.instance.ringing(flow.callId);
-      return;
-    }
-    const isNew = this.callId === null;
-    this.current.next(flow.call);
-    ActiveCallGuard.instance.connected(flow.callId);
-    if (isNew) VoicePlayback.instance.pause();
-    this.tellTheNotice(isNew ? 'startCall' : 'updateCall');
+    if (flow.isUp) {
+      const isNew = this.callId === null;
+      this.current.next(flow.call);
+      ActiveCallGuard.instance.connected(flow.callId);
+      if (isNew) VoicePlayback.instance.pause();
+    } else ActiveCallGuard.instance.ringing(flow.callId);
+    this.tellTheNotice();
   }
 
   /** Gives back what the phone did for a call that is over, and offers back a channel left. */
@@ -79,14 +79,14 @@ export class OngoingCall {
     }
     // By now another call may have it. A phone lets nothing begin in a pocket where nothing runs any more.
     if (this.flow === null) await OneVoicePath.instance.theCallEnded();
-    if (this.callId === null) await callServiceChannel.stopCall();
+    await this.takeDownTheNotice();
     await stopped;
   }
 
   setMuted(muted: boolean): void {
     if (muted === this.muted.value) return;
     this.muted.next(muted);
-    this.tellTheNotice('updateCall');
+    this.tellTheNotice();
   }
 
   /** Also one that nobody has answered yet. The promise ends when the server knows, or can't be told soon. */
@@ -107,25 +107,34 @@ export class OngoingCall {
   /** The notice of a call stays when its run of the app is killed. */
   private async takeUpWhatAnEarlierRunLeft(): Promise<void> {
     this.pressed(await callServiceChannel.consumePendingAction());
-    if (this.callId === null) await callServiceChannel.stopCall();
+    await this.takeDownTheNotice();
   }
 
   private pressed(action: string | null): void {
-    if (this.callId === null) return;
+    if (!this.flow?.hasANotice) return;
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
     else if (action === 'openCall') this.noticeOpened.countUp();
   }
 
-  private tellTheNotice(what: 'startCall' | 'updateCall'): void {
-    const call = this.current.value;
-    if (!call) return;
-    const title = call.isGroup ? 'Group call' : call.peerName;
+  private tellTheNotice(): void {
+    const { flow } = this;
+    if (!flow?.hasANotice) return;
+    const { callId, isGroup, peerName } = flow.call;
+    const what = flow === this.onTheNotice ? 'updateCall' : 'startCall';
+    this.onTheNotice = flow;
     void callServiceChannel[what]({
-      callId: call.callId,
-      title,
+      callId,
+      title: isGroup ? 'Group call' : peerName,
       line: this.noticeLine,
       muted: this.muted.value,
     });
+  }
+
+  /** Unless another call has it by now. */
+  private async takeDownTheNotice(): Promise<void> {
+    if (this.flow?.hasANotice) return;
+    this.onTheNotice = null;
+    await callServiceChannel.stopCall();
   }
 }

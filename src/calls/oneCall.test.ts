@@ -12,6 +12,7 @@ import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
 import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
+import { callQuestions } from './screen/callQuestions.tsx';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
@@ -78,6 +79,28 @@ it('tells of a missed call where "Answer" was pressed on a dead line, and the ca
     ['free'],
     ['Missed call from Mei'],
   ]);
+});
+
+it('is kept awake from "Answer" on, before the channel is left, and until that has come to nothing', async () => {
+  const services: string[] = [];
+  vi.spyOn(callServiceChannel, 'startCall').mockImplementation(async ({ line }) => {
+    services.push(`call begins: ${line}`);
+  });
+  vi.spyOn(callServiceChannel, 'stopCall').mockImplementation(async () => void services.push('call ends'));
+  vi.spyOn(callQuestions, 'leaveToAnswer').mockResolvedValue(true);
+  OneVoicePath.instance.hooks = {
+    ...onTheValleyChannel,
+    leaveTheChannel: () => services.push('channel is left'),
+  };
+  const flow = here.open(true);
+  await here.pass(0);
+  expect(services).toEqual([]);
+  here.api.answer = () => noNetwork;
+  void flow.answer();
+  await here.pass(22_000);
+  expect(services).toEqual(['call begins: Connecting…', 'channel is left']);
+  await here.pass(60_000);
+  expect([flow.stage, services.slice(2)]).toEqual(['putAside', ['call ends']]);
 });
 
 it('leaves room on a dead line for the word that they have hung up', async () => {
