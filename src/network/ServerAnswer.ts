@@ -120,3 +120,7 @@ export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
 /** What the server calls the reason of its no. Empty where it names none. */
 export const errorCodeOf = (answer: ServerAnswer): string =>
   'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';
+
+/** The server itself doesn't allow it. A gateway in its place names no reason, and soon lets it through again. */
+export const isForbidden = (answer: ServerAnswer): boolean =>
+  answer.kind === 'answered' && answer.status === 403 && errorCodeOf(answer) !== '';

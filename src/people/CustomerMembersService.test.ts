@@ -158,6 +158,8 @@ it('keeps the last directory over failures, and tells a closed menu from them', 
     { status: 502 },
     { drop: true },
     { status: 200, body: { ok: false, data: {} } },
+    // A gateway in the server's place says nothing of the menu.
+    { status: 403, body: { message: 'Forbidden' } },
   ] as const) {
     server.disturb('/members', failure);
     expect(await service.fetch()).toBeNull();

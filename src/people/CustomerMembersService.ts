@@ -11,7 +11,7 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { readOnce } from '../network/readOnce.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, isForbidden, type ServerAnswer } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import { lastDirectory } from './lastDirectory.ts';
@@ -51,7 +51,7 @@ export class CustomerMembersService {
       const number = ++asked;
       const answer = await this.ask({ ...channel, page: 1, per_page: sizeCovering(atLeast) });
       if (bodyOfSuccess(answer) && number < newestAnswered) return lastDirectory.value;
-      if (answer.kind === 'answered' && answer.status === 403) throw new MembersMenuClosed();
+      if (isForbidden(answer)) throw new MembersMenuClosed();
       const directory = learnFrom(answer);
       if (!directory) return null;
       newestAnswered = number;

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
-import { FinderService } from './FinderService.ts';
+import { FinderNotAllowed, FinderService } from './FinderService.ts';
 
 vi.mock('../../account/requests/askTheServer.ts');
 
@@ -44,4 +44,17 @@ it.each([
   { targets: [], beacon: { peers: {} } },
 ])('uses nothing of %j', async (data) => {
   await expect(targetsIn(data)).rejects.toThrow(SyntaxError);
+});
+
+it('is closed by the server alone, and not by a gateway in its place', async () => {
+  const isClosedBy = async (body: JsonObject) => {
+    vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status: 403, headers: {}, body });
+    const asking = new FinderService(await memoryPrefs()).targets(new AbortController().signal);
+    return asking.then(
+      () => false,
+      (error) => error instanceof FinderNotAllowed,
+    );
+  };
+  expect(await isClosedBy({ error: { code: 'customer_feature_not_allowed' } })).toBe(true);
+  expect(await isClosedBy({ message: 'Forbidden' })).toBe(false);
 });

@@ -1,7 +1,7 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import { readObject } from '../../host/readers.ts';
 import { objectsAt } from '../../messages/fields.ts';
-import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
+import { bodyOfSuccess, isForbidden } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BeaconTable } from './BeaconTable.ts';
 import { FinderTarget } from './FinderTarget.ts';
@@ -20,7 +20,7 @@ export class FinderService {
   async targets(signal: AbortSignal): Promise<readonly FinderTarget[]> {
     const answer = await askTheServer('/finder/targets', { store: this.store, signal });
     if (answer.kind === 'dropped' && answer.why === 'noSession') return [];
-    if (answer.kind === 'answered' && answer.status === 403) throw new FinderNotAllowed();
+    if (isForbidden(answer)) throw new FinderNotAllowed();
     const body = bodyOfSuccess(answer);
     if (!body) throw new Error('The server did not say who can be found.');
 
