@@ -1,6 +1,6 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
-import { bodyOfSuccess, errorCodeOf } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, errorCodeOf, isForbidden } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { MapPositions } from './MapPositions.ts';
 
@@ -40,7 +40,7 @@ export class CustomerMapService {
 
     const { status } = answer;
     if (status === 403 && errorCodeOf(answer).includes('menu_off')) throw new MapMenuClosed();
-    if (status === 401 || status === 403) return MapPositions.empty;
+    if (status === 401 || isForbidden(answer)) return MapPositions.empty;
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
     if (!positions) throw new MapServerProblem(answer.kind === 'busy');
     return positions;

@@ -126,6 +126,7 @@ describe('the people', () => {
       [{ status: 404 }, "Can't reach"],
       [{ body: '<h1>Hotel Wi-Fi</h1>' }, "Can't reach"],
       [{ status: 403, body: 'Forbidden' }, "Can't reach"],
+      [{ status: 403, body: { message: 'Forbidden' } }, "Can't reach"],
       [{ body: { data: { scopes: { branch: true }, branch: 'everybody' } } }, "Can't reach"],
       [{ code: 'customer_map_menu_off' }, null],
     ];
@@ -139,7 +140,7 @@ describe('the people', () => {
       await map.shown();
       expect(map.serverNotice.value).toBeNull();
     }
-    server.disturb(path, { status: 403 });
+    server.disturb(path, { status: 403, body: { error: { code: 'not_allowed' } } });
     await map.shown();
     expect([names(), map.serverNotice.value]).toEqual([[], null]);
   });
