@@ -88,11 +88,6 @@ export class CallFlow {
     return this.stage === 'up';
   }
 
-  /** Also while the answer is on its way: the channel is left for it, and a phone in a pocket lets nothing begin later. */
-  get hasANotice(): boolean {
-    return this.isUp || this.stage === 'answering';
-  }
-
   get isOver(): boolean {
     return isAtItsEnd(this.stage);
   }

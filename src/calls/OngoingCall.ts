@@ -4,13 +4,21 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import type { AnyTextKey } from '../ui/texts/TextKey.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import type { CallFlow } from './CallFlow.ts';
 import { callClockText } from './callClockText.ts';
+import type { CallStage } from './callSteps.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import type { CallState } from './records/CallState.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
 import { callIsMuted } from './voice/callIsMuted.ts';
+
+const beforeItIsUp = new Map<CallStage, AnyTextKey>([
+  ['ringing', 'call.status.incoming'],
+  ['answering', 'call.status.connecting'],
+  ['calling', 'call.status.calling'],
+]);
 
 /** The call that has the phone, and what the phone does and shows for it. */
 export class OngoingCall {
@@ -18,7 +26,10 @@ export class OngoingCall {
 
   /** From its ring or its press on. */
   flow: CallFlow | null = null;
-  /** The one on the phone's notice. Its service keeps the app awake, as that of the channel did before. */
+  /**
+   * The one on the phone's notice, which keeps the app awake as that of the channel did before. A ring needs none. But in a
+   * pocket where nothing runs any more the phone lets nothing begin, so a notice that is there goes on to the next ring.
+   */
   private onTheNotice: CallFlow | null = null;
   /** The call, once it is up. */
   readonly current = new BehaviorSubject<CallState | null>(null);
@@ -36,7 +47,8 @@ export class OngoingCall {
   }
 
   get noticeLine(): string {
-    const clock = this.flow?.isUp ? callClockText(this.elapsed) : NoticeWords.text('call.status.connecting');
+    const words = this.flow && beforeItIsUp.get(this.flow.stage);
+    const clock = words ? NoticeWords.text(words) : callClockText(this.elapsed);
     return this.muted.value ? NoticeWords.format('notice.call.muted', { clock }) : clock;
   }
 
@@ -77,9 +89,9 @@ export class OngoingCall {
       this.flow = null;
       ActiveCallGuard.instance.ended(flow.callId);
     }
-    // By now another call may have it. A phone lets nothing begin in a pocket where nothing runs any more.
-    if (this.flow === null) await OneVoicePath.instance.theCallEnded();
-    await this.takeDownTheNotice();
+    // By now another call may have it, or is about to be shown.
+    await (this.flow === null && OneVoicePath.instance.theCallEnded());
+    await this.takeDownTheNoticeOf(flow);
     await stopped;
   }
 
@@ -107,21 +119,21 @@ export class OngoingCall {
   /** The notice of a call stays when its run of the app is killed. */
   private async takeUpWhatAnEarlierRunLeft(): Promise<void> {
     this.pressed(await callServiceChannel.consumePendingAction());
-    await this.takeDownTheNotice();
+    await this.takeDownTheNoticeOf(null);
   }
 
   private pressed(action: string | null): void {
-    if (!this.flow?.hasANotice) return;
+    if (!this.flow || this.flow !== this.onTheNotice) return;
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
     else if (action === 'openCall') this.noticeOpened.countUp();
   }
 
   private tellTheNotice(): void {
-    const { flow } = this;
-    if (!flow?.hasANotice) return;
+    const { flow, onTheNotice } = this;
+    if (!flow || (flow.stage === 'ringing' && !onTheNotice)) return;
     const { callId, isGroup, peerName } = flow.call;
-    const what = flow === this.onTheNotice ? 'updateCall' : 'startCall';
+    const what = flow === onTheNotice ? 'updateCall' : 'startCall';
     this.onTheNotice = flow;
     void callServiceChannel[what]({
       callId,
@@ -131,9 +143,9 @@ export class OngoingCall {
     });
   }
 
-  /** Unless another call has it by now. */
-  private async takeDownTheNotice(): Promise<void> {
-    if (this.flow?.hasANotice) return;
+  /** Null for one of an earlier run. */
+  private async takeDownTheNoticeOf(flow: CallFlow | null): Promise<void> {
+    if (flow !== this.onTheNotice) return;
     this.onTheNotice = null;
     await callServiceChannel.stopCall();
   }

@@ -6,11 +6,13 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CallFlow } from './CallFlow.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
+import { CallState } from './records/CallState.ts';
 import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
 import { callQuestions } from './screen/callQuestions.tsx';
 
@@ -24,8 +26,8 @@ async function inThePocket() {
   const { locked } = ThePhoneIsLocked.instance;
   locked.next(true);
   onTestFinished(() => locked.next(false));
-  const pocket = { isBack: () => {}, stopCall: vi.spyOn(callServiceChannel, 'stopCall') };
-  const comeBackTo = () => new Promise<boolean>((resolve) => (pocket.isBack = () => resolve(true)));
+  const pocket = { isBack: (_is = true) => {}, stopCall: vi.spyOn(callServiceChannel, 'stopCall') };
+  const comeBackTo = () => new Promise<boolean>((resolve) => (pocket.isBack = (is = true) => resolve(is)));
   OneVoicePath.instance.hooks = { ...onTheValleyChannel, comeBackTo };
   here.call = wireCall('answered');
   here.open(false);
@@ -62,6 +64,31 @@ it('leaves the notice to the next call that is up before the channel is back', a
   here.open(false);
   await here.pass(4000);
   expect([OngoingCall.instance.callId, stopCall.mock.calls.length]).toEqual(['8', 0]);
+});
+
+it('is kept awake while the next call rings before the channel is back, and then until it is', async () => {
+  const updateCall = vi.spyOn(callServiceChannel, 'updateCall');
+  const startCall = vi.spyOn(callServiceChannel, 'startCall');
+  const pocket = await inThePocket();
+  void OngoingCall.instance.hangUp();
+  await here.pass(400);
+  here.call = wireCall('ringing', { call_id: '8', peer_name: 'Ada' });
+  const next = CallFlow.begin(CallState.fromJson(here.call) ?? expect.unreachable(), { incoming: true });
+  pocket.isBack(false);
+  await here.pass(10_000);
+  expect(pocket.stopCall).not.toHaveBeenCalled();
+  expect([...startCall.mock.calls, ...updateCall.mock.calls].flat()).toContainEqual({
+    callId: '8',
+    title: 'Ada',
+    line: 'Incoming call',
+    muted: false,
+  });
+  void next.step('ringsNoMore');
+  await here.pass(1000);
+  expect(pocket.stopCall).not.toHaveBeenCalled();
+  pocket.isBack();
+  await here.pass(0);
+  expect(pocket.stopCall).toHaveBeenCalledOnce();
 });
 
 it('tells of a missed call where "Answer" was pressed on a dead line, and the caller has given up', async () => {

@@ -29,7 +29,7 @@ export class CallPage {
 
   static returnToTheCall(): void {
     const { flow } = OngoingCall.instance;
-    if (flow?.hasANotice) CallPage.open(flow);
+    if (flow) CallPage.open(flow);
   }
 
   static get isOpen(): boolean {
