@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
+import { operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
@@ -95,6 +96,11 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
 it('keeps toasts off who calls, who asks, and that the channel is lost', async () => {
   const { server } = here;
   const { page } = await here.newPhone();
+  // It lies under their pages, and toasts there don't begin below it.
+  const notice = operatorSendsNotice(server, 'The bridge is closed', {
+    show_style: 'must_read',
+    description: 'Take the ferry.\n'.repeat(40),
+  });
   await comeOn(page);
   asksOnto(server, 'priya', 'amara', '12');
   await sees(page, 'is asking you to join');
@@ -107,8 +113,10 @@ it('keeps toasts off who calls, who asks, and that the channel is lost', async (
   colleagueCalls(server, 'jonas', 'amara');
   await status(page, 'Incoming call');
   await staysFree(page, { 'who calls': page.getByRole('heading', { name: 'Jonas Lindqvist' }) });
+  expect((await toastsOn(page))[0]?.y).toBeLessThan(20);
   colleagueHangsUp(server, 'jonas');
   await page.getByTestId('call-screen').waitFor({ state: 'detached' });
+  operatorStopsNotice(server, notice);
 
   server.signaling.hangUp(personCalled(server.organisation, 'amara'));
   await page.context().setOffline(true);
