@@ -1,10 +1,11 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, merge, timer } from 'rxjs';
 import { Counter } from '../Counter.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import type { AnyTextKey } from '../ui/texts/TextKey.ts';
+import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import type { CallFlow } from './CallFlow.ts';
 import { callClockText } from './callClockText.ts';
@@ -13,6 +14,9 @@ import { OneVoicePath } from './OneVoicePath.ts';
 import type { CallState } from './records/CallState.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
 import { callIsMuted } from './voice/callIsMuted.ts';
+
+/** From the start of the app until the phone's service for their channel runs. */
+const wayBackTakesAtMost = 5_000;
 
 const beforeItIsUp = new Map<CallStage, AnyTextKey>([
   ['ringing', 'call.status.incoming'],
@@ -29,8 +33,9 @@ export class OngoingCall {
   /**
    * The one on the phone's notice, which keeps the app awake as that of the channel did before. A ring needs none. But in a
    * pocket where nothing runs any more the phone lets nothing begin, so a notice that is there goes on to the next ring.
+   * Undefined as long as one of an earlier run may be there.
    */
-  private onTheNotice: CallFlow | null = null;
+  private onTheNotice: CallFlow | null | undefined;
   /** The call, once it is up. */
   readonly current = new BehaviorSubject<CallState | null>(null);
   readonly muted = callIsMuted;
@@ -116,10 +121,12 @@ export class OngoingCall {
     return this.flow !== null;
   }
 
-  /** The notice of a call stays when its run of the app is killed. */
+  /** The notice of a call stays when its run of the app is killed, and keeps this one awake until their channel does. */
   private async takeUpWhatAnEarlierRunLeft(): Promise<void> {
     this.pressed(await callServiceChannel.consumePendingAction());
-    await this.takeDownTheNoticeOf(null);
+    const { runs } = PttSessionServiceController.instance;
+    await firstValueFrom(merge(runs.pipe(filter(Boolean)), timer(wayBackTakesAtMost)));
+    await this.takeDownTheNoticeOf(undefined);
   }
 
   private pressed(action: string | null): void {
@@ -143,8 +150,7 @@ export class OngoingCall {
     });
   }
 
-  /** Null for one of an earlier run. */
-  private async takeDownTheNoticeOf(flow: CallFlow | null): Promise<void> {
+  private async takeDownTheNoticeOf(flow: CallFlow | undefined): Promise<void> {
     if (flow !== this.onTheNotice) return;
     this.onTheNotice = null;
     await callServiceChannel.stopCall();

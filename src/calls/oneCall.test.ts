@@ -5,6 +5,7 @@ import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallFlow } from './CallFlow.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
@@ -140,12 +141,23 @@ it('leaves room on a dead line for the word that they have hung up', async () =>
   expect(here.asked('state') - before).toBeLessThanOrEqual(4);
 });
 
-it('takes down the notice of a call that was killed with its run of the app', async () => {
-  const stopCall = vi.spyOn(callServiceChannel, 'stopCall');
-  new OngoingCall().startListening();
-  await here.pass(0);
-  expect(stopCall).toHaveBeenCalledOnce();
-});
+it.each([
+  ["the channel's own service runs", 2000, true],
+  ['nothing has led back to one for a while', 5000, false],
+])(
+  'keeps the notice of a call that was killed with its run of the app until %s',
+  async (_what, after, runs) => {
+    const stopCall = vi.spyOn(callServiceChannel, 'stopCall');
+    const talkService = PttSessionServiceController.instance;
+    onTestFinished(() => talkService.runs.next(false));
+    new OngoingCall().startListening();
+    await here.pass(after - 1);
+    expect(stopCall).not.toHaveBeenCalled();
+    talkService.runs.next(runs);
+    await here.pass(1);
+    expect(stopCall).toHaveBeenCalledOnce();
+  },
+);
 
 describe('whoever has left their channel for a call', () => {
   const onNone = 'You are on no channel now. Open the app to go back to Valley.';

@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs';
 import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import {
@@ -21,6 +22,9 @@ type OnAction = (action: PttServiceAction) => Promise<void>;
 export class PttSessionServiceController {
   static readonly instance = new PttSessionServiceController();
 
+  /** Whether the phone keeps the app awake for a channel, as far as the app knows. */
+  readonly runs = new BehaviorSubject(false);
+
   /** Told of every press, for the log of a support session. `corr` is the service's own mark for it. */
   pressReceived: (word: string, corr: string | null, isKnown: boolean) => void = () => {};
 
@@ -29,7 +33,6 @@ export class PttSessionServiceController {
   /** What came before the app could act on it. */
   private waiting: PttServiceAction[] = [];
 
-  private isStarted = false;
   private channelName: string | null = null;
   private status = '';
   /** What the service shows, as JSON. Empty while no session is wanted. */
@@ -58,12 +61,12 @@ export class PttSessionServiceController {
     if (!service.isThere) return false;
     const wish = ++this.wish;
     const mayStart = (await MicrophoneReadiness.granted()) && (await mayShowNotices());
-    const state = this.isStarted && mayStart ? await service.getSessionState() : 'notAvailable';
+    const state = this.runs.value && mayStart ? await service.getSessionState() : 'notAvailable';
     if (wish !== this.wish) return false;
     const hasEnded = typeof state === 'object' && !state.running;
-    if (!mayStart || hasEnded) this.isStarted = false;
+    if (!mayStart || hasEnded) this.runs.next(false);
     if (!mayStart) return false;
-    if (this.isStarted) {
+    if (this.runs.value) {
       this.update();
       return true;
     }
@@ -71,7 +74,7 @@ export class PttSessionServiceController {
     this.shown = JSON.stringify(notice);
     void this.initializeActionBridge();
     const hasStarted = await service.startSession(notice);
-    if (wish === this.wish) this.isStarted = hasStarted;
+    if (wish === this.wish) this.runs.next(hasStarted);
     // Somebody may have begun to speak while the phone was at it.
     this.update();
     return hasStarted;
@@ -100,7 +103,7 @@ export class PttSessionServiceController {
   async stopSession(): Promise<void> {
     this.wish++;
     this.stops++;
-    this.isStarted = false;
+    this.runs.next(false);
     this.channelName = null;
     this.status = '';
     this.shown = '';
@@ -110,7 +113,8 @@ export class PttSessionServiceController {
   /** What the service kept while the app was away. */
   async activeSessionSnapshot(): Promise<PttServiceSessionSnapshot> {
     void this.initializeActionBridge();
-    const { isStarted: active, channelName, status } = this;
+    const { channelName, status } = this;
+    const active = this.runs.value;
     const known = { active, running: false, channelName, content: status || null, leaveRequested: false };
     const state = await service.getSessionState();
     if (state === 'notAvailable') return known;
@@ -125,7 +129,7 @@ export class PttSessionServiceController {
     if (stops !== this.stops) return false;
     const isKept = active && !leaveRequested;
     // Where the service doesn't run, the next join starts it.
-    this.isStarted = isKept && running;
+    this.runs.next(isKept && running);
     if (!isKept) return false;
     this.channelName = channelName ?? this.channelName;
     this.status = content ?? this.status;
@@ -143,7 +147,7 @@ export class PttSessionServiceController {
   }
 
   private update(): void {
-    if (!this.isStarted) return;
+    if (!this.runs.value) return;
     const notice = this.notice();
     const shown = JSON.stringify(notice);
     if (shown === this.shown) return;
