@@ -131,6 +131,13 @@ it('is kept awake from "Answer" on, before the channel is left, and until that h
   expect([flow.stage, services.slice(2)]).toEqual(['putAside', ['call ends']]);
 });
 
+it('is kept awake while a call of their own rings at the other side, and the phone is put away', async () => {
+  const startCall = vi.spyOn(callServiceChannel, 'startCall');
+  here.open(false);
+  await here.pass(0);
+  expect(startCall.mock.calls).toEqual([[{ callId: '7', title: 'Mei', line: 'Calling…', muted: false }]]);
+});
+
 it('leaves room on a dead line for the word that they have hung up', async () => {
   here.call = wireCall('answered');
   here.open(false);
