@@ -36,6 +36,8 @@ it('a sign-in says that nobody can be reached, and goes well afterwards', async 
   for (const front of [...fronts, 429] as const) {
     const page = await here.newWindow();
     await arriveAt(page, here.server);
+    // The server's proof is checked by now.
+    await page.getByLabel('Email').waitFor();
     putAFront(front);
     await signIn(page, 'amara');
     // Whoever says "too many", it is true.

@@ -69,6 +69,7 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   await list.hover();
   await page.mouse.wheel(0, 5000);
   await row(page, 'About this one').waitFor();
+  await eventually(offset).toBe(0);
   jonasWrites('Never mind');
   await row(page, 'Never mind').waitFor();
   expect(await offset()).toBe(0);

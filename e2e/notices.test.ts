@@ -203,6 +203,7 @@ it('puts a notice aside for a call, a pressed notification and a talk', async ()
   await announces(page, 'Fog on the fell');
   await jonas.ask('ptt-start-sos');
   await page.getByTestId('ptt-emergency').click({ trial: true });
+  await announcements(page).waitFor({ state: 'hidden' });
   await jonas.ask('ptt-end-sos');
   await announces(page, 'Fog on the fell');
   jonas.socket.close();
