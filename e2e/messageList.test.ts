@@ -67,9 +67,13 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   expect(await row(page, 'Message 200').count()).toBe(0);
 
   await list.hover();
-  await page.mouse.wheel(0, 5000);
+  // What is fetched on the way makes it longer.
+  const scrollOn = async () => {
+    await page.mouse.wheel(0, 5000);
+    return offset();
+  };
+  await eventually(scrollOn).toBe(0);
   await row(page, 'About this one').waitFor();
-  await eventually(offset).toBe(0);
   jonasWrites('Never mind');
   await row(page, 'Never mind').waitFor();
   expect(await offset()).toBe(0);
