@@ -120,3 +120,14 @@ it('tells a slow server of a decline before it ends, since the phone then closes
   await pressed;
   expect(await pressesTakenUp()).toEqual([]);
 });
+
+it('leaves a press that came while the server was told of a decline', async () => {
+  const answer = answerWith(wireCall('rejected'));
+  here.api.answer = () => new Promise((resolve) => setTimeout(resolve, 8_000, answer));
+  const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
+  await here.pass(2_000);
+  await callNoticePressedInBackground({ payload: '8', actionId: 'answer' }, prefs());
+  await here.pass(6_000);
+  await pressed;
+  expect(await pressesTakenUp()).toEqual([{ action: 'answer', callId: '8' }]);
+});

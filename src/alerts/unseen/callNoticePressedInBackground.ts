@@ -28,7 +28,8 @@ export async function callNoticePressedInBackground(press: NotificationPress, st
 
 async function actOnTheCall(callId: string, action: string, store: Store): Promise<void> {
   trace(`pressed ${action} on ${callId.slice(0, 8)}`);
-  await store.setStringValue(pendingPressKey, `${action}|${callId}`);
+  const press = `${action}|${callId}`;
+  await store.setStringValue(pendingPressKey, press);
   if (action !== 'decline') return;
   // First, since a server that is out of reach takes its time.
   await CallNotifications.instance.takeDownAnyRing(store);
@@ -38,7 +39,8 @@ async function actOnTheCall(callId: string, action: string, store: Store): Promi
   setTimeout(() => visit?.end(), ringsAtMost);
   const call = await new CustomerCallService({ store, visit }).reject(callId);
   trace(`the server was told: ${call?.status ?? 'it refused'}`);
-  if (call) await store.setStringValue(pendingPressKey, '');
+  // Another call may have been answered meanwhile.
+  if (call && store.getStringValue(pendingPressKey) === press) await store.removeKey(pendingPressKey);
 }
 
 async function answerTheInvitation(payload: string, action: string | null, store: Store): Promise<void> {
