@@ -118,7 +118,7 @@ it('keeps what was written through a lost network and a reload, and away from th
   const before = messagesOf(here.server, 'amara', toMei).length;
   await page.route('**/chat/send', (route) => route.abort());
   await write(page, 'One casualty');
-  await sees(page, 'No connection. This will be sent when there is one.');
+  await sees(page, 'No answer came. This is sent again by itself, and will not arrive twice.');
   await page.context().setOffline(true);
   await page.unroute('**/chat/send');
   await write(page, 'Left ankle');

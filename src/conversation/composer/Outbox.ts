@@ -2,7 +2,12 @@ import { Subject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
-import { type ChatFailure, type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
+import {
+  type ChatFailure,
+  type ChatResult,
+  isPassingFailure,
+  mayHaveArrived,
+} from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { ago } from '../../host/ago.ts';
@@ -30,6 +35,8 @@ export interface TextOnItsWay extends UnsentText {
   readonly answered: ChatMessage | null;
   /** It waits for the network. */
   isHeld: boolean;
+  /** It may have arrived. */
+  answerGotLost: boolean;
 }
 
 export type OutboxNews =
@@ -157,7 +164,7 @@ export class Outbox {
   private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {
     const { text, writtenAt, writtenAfter } = written;
     const echo = { ...optimisticMessage(text, -++this.count), at: new Date(writtenAt), writtenAfter };
-    const unsent = { ...written, echo, answered, isHeld: false };
+    const unsent = { ...written, echo, answered, isHeld: false, answerGotLost: false };
     this.texts = [...this.texts, unsent];
     this.news.next({ kind: 'written', unsent });
     return unsent;
@@ -176,6 +183,7 @@ export class Outbox {
   /** One try, which settles the text unless it has to wait. */
   private async post(unsent: TextOnItsWay): Promise<ChatResult> {
     const result = await this.chat.send(this.conversation, unsent);
+    unsent.answerGotLost ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
     this.settle(unsent, result);
@@ -190,8 +198,9 @@ export class Outbox {
   private async sayItWaits(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
     const outlastsThePage = await isKept;
     if (this.visit.isOver || !this.texts.includes(unsent)) return;
-    if (outlastsThePage) sendingToasts.waitsForTheNetwork();
-    else sendingToasts.waitsInThisPageOnly();
+    if (!outlastsThePage) sendingToasts.waitsInThisPageOnly();
+    else if (this.texts.some(({ answerGotLost }) => answerGotLost)) sendingToasts.waitsForAnAnswer();
+    else sendingToasts.waitsForTheNetwork();
   }
 
   private settle(unsent: TextOnItsWay, result: ChatResult): void {
@@ -204,7 +213,7 @@ export class Outbox {
     const isNotTheirs = result.kind === 'refused' && result.why === 'notTheirs';
     if (!unsent.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(unsent.text);
     if (result.kind === 'unavailable') {
-      const { echo, answered, isHeld, ...written } = unsent;
+      const { echo, answered, isHeld, answerGotLost, ...written } = unsent;
       const inDoubt = { ...written, isInDoubt: true };
       void this.store.keep(inDoubt);
       this.putInDoubt(inDoubt);

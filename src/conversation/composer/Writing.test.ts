@@ -11,6 +11,7 @@ import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -23,6 +24,8 @@ import { resumeUnsent } from './resumeUnsent.ts';
 const withBen: ConversationId = { scope: 'private', peer: 2 };
 const team: ConversationId = { scope: 'team' };
 const offline = { fails: 'ERR_NETWORK' };
+const lost = { fails: 'ECONNABORTED' };
+const comesOnceByItself = 'No answer came. This is sent again by itself, and will not arrive twice.';
 const refused = refusal(422, 'customer_chat_bad_message');
 const mine = aMessage({ id: 7, mine: true, body: 'At the hut' });
 
@@ -244,6 +247,21 @@ describe('without a network', () => {
     await vi.waitFor(() => expect(bodies()).toEqual(['one', 'two', 'three']));
     expect(taken.map(({ channel_id }) => channel_id)).toEqual(['north', 'north', 'north']);
     expect(taken[0]?.client_key).toBe(server.to('/chat/send')[0]?.body.client_key);
+  });
+
+  it.each([
+    ['no network', [offline, offline], 'No connection. This will be sent when there is one.'],
+    ['a lost answer', [lost, offline], comesOnceByItself],
+    ['a lost answer to one that was held', [offline, lost], comesOnceByItself],
+  ])('they say what is known of them after %s', async (_what, answers, words) => {
+    vi.spyOn(Connectivity, 'current').mockReturnValue('none');
+    const { write } = open();
+    for (const next of answers) {
+      answer = () => next;
+      await write('Rope is fixed');
+    }
+    await vi.waitFor(() => expect(toasts).toHaveLength(2));
+    expect(toasts.at(-1)).toBe(words);
   });
 
   it('a busy server keeps them waiting, and a refusal gives back only the refused ones', async () => {

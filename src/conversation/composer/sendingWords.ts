@@ -37,8 +37,14 @@ export const sendingToasts = {
       dedupeKey: 'chat-waiting-for-a-line',
     }),
 
+  /** There is a network, and what was written may have arrived. */
+  waitsForAnAnswer: () =>
+    toasts.info('No answer came. This is sent again by itself, and will not arrive twice.', {
+      dedupeKey: 'chat-waiting-for-a-line',
+    }),
+
   waitsInThisPageOnly: () =>
-    toasts.warning('No connection, and no room to store this. Leave the app open until it is sent.', {
+    toasts.warning('There is no room to store this. Leave the app open until it is sent.', {
       dedupeKey: 'chat-waiting-for-a-line',
     }),
 
