@@ -112,16 +112,11 @@ export class OneVoicePath {
     await quietly(() => this.wayBack, thePhoneIsWaitedFor);
   }
 
-  /** They are on a channel again, or want to be on none. */
-  takeBackTheOffer(): void {
-    this.forgetTheChannelLeft();
-    for (const said of [channelOffer, channelLeft]) AppNotifications.instance.takeBack(said);
-  }
-
-  /** The person hangs up to go on a channel, so the one that they left for the call is not offered back. */
+  /** They are on a channel again, hang up to go on one, or want to be on none. */
   forgetTheChannelLeft(): void {
     this.left = null;
     this.bringing.unsubscribe();
+    for (const said of [channelOffer, channelLeft]) AppNotifications.instance.takeBack(said);
   }
 
   private async bringThemBack(): Promise<void> {

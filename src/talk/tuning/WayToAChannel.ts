@@ -98,7 +98,7 @@ export class WayToAChannel {
         if (way?.isPassed) this.take(null);
         // The join may have come from a page that lies over the talk screen.
         tuned.showWhereTheyAre();
-        OneVoicePath.instance.takeBackTheOffer();
+        OneVoicePath.instance.forgetTheChannelLeft();
         break;
       }
       case 'SocketReconnecting':
@@ -110,7 +110,7 @@ export class WayToAChannel {
       case 'LeaveState':
         // By the phone's notice, for example. A way that the session doesn't know of yet goes on.
         if (way?.isPassed || way?.leavesAnother) this.take(null);
-        if (state.isTheirWish) OneVoicePath.instance.takeBackTheOffer();
+        if (state.isTheirWish) OneVoicePath.instance.forgetTheChannelLeft();
         void AudioModeReset.reset();
         break;
     }
