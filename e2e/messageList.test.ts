@@ -12,6 +12,17 @@ const row = (page: Page, words: string) =>
   page.getByRole('article').filter({ has: page.getByText(words, { exact: true }) });
 const topOf = (element: Locator) => element.evaluate((one) => Math.round(one.getBoundingClientRect().top));
 const bottomOf = (element: Locator) => element.evaluate((one) => one.getBoundingClientRect().bottom);
+const offsetOf = (list: Locator) => list.evaluate((one) => Math.abs(one.scrollTop));
+
+/** What is fetched on the way makes the list longer. */
+async function scrollToTheFoot(list: Locator): Promise<void> {
+  await list.hover();
+  const scrollOn = async () => {
+    await list.page().mouse.wheel(0, 5000);
+    return offsetOf(list);
+  };
+  await eventually(scrollOn).toBe(0);
+}
 
 it('the list follows at its foot, stands still further up, and finds its way to an old message and back', async () => {
   const { server } = here;
@@ -26,14 +37,13 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   await page.getByTestId('conversation-tile').filter({ hasText: 'Jonas' }).tap();
   const list = page.getByRole('log', { name: 'Messages' });
   const scrollTo = (top: number) => list.evaluate((one, to) => one.scrollTo(0, to), top);
-  const offset = () => list.evaluate((one) => Math.abs(one.scrollTop));
   const composer = page.getByTestId('chat-composer-field');
   await row(page, 'Message 200').waitFor();
 
   // The keyboard makes the page lower.
   await scrollTo(-30);
   await page.setViewportSize({ ...phone, height: 480 });
-  await eventually(offset).toBe(0);
+  await eventually(() => offsetOf(list)).toBe(0);
   expect(await bottomOf(composer)).toBeLessThanOrEqual(480);
   expect(await bottomOf(row(page, 'Message 200'))).toBeLessThan(await topOf(composer));
   await page.setViewportSize(phone);
@@ -66,17 +76,11 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   await eventually(share).toBeCloseTo(0.33, 1);
   expect(await row(page, 'Message 200').count()).toBe(0);
 
-  await list.hover();
-  // What is fetched on the way makes it longer.
-  const scrollOn = async () => {
-    await page.mouse.wheel(0, 5000);
-    return offset();
-  };
-  await eventually(scrollOn).toBe(0);
+  await scrollToTheFoot(list);
   await row(page, 'About this one').waitFor();
   jonasWrites('Never mind');
   await row(page, 'Never mind').waitFor();
-  expect(await offset()).toBe(0);
+  expect(await offsetOf(list)).toBe(0);
 
   // By keyboard alone.
   await list.press('ArrowUp');
@@ -109,8 +113,7 @@ it('whoever reads old messages stays there, hears of new ones, and is taken back
   };
   await standsAt('Message 50');
 
-  await list.hover();
-  await page.mouse.wheel(0, 5000);
+  await scrollToTheFoot(list);
   await standsAt('Message 200');
   await hit.click();
   await standsAt('Message 50');

@@ -6,8 +6,8 @@ import { FinderNotAllowed, FinderService } from './FinderService.ts';
 
 vi.mock('../../account/requests/askTheServer.ts');
 
-async function targetsIn(data: JsonObject) {
-  vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status: 200, headers: {}, body: { data } });
+async function targetsIn(body: JsonObject, status = 200) {
+  vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status, headers: {}, body });
   return new FinderService(await memoryPrefs()).targets(new AbortController().signal);
 }
 
@@ -23,9 +23,8 @@ it('reads what can be read of the colleagues, in their order', async () => {
       position: { lat: 1, lng: 2, age_seconds: 59.9, accuracy_m: 8 },
     },
   ];
-  expect(
-    await targetsIn({ targets, beacon: { peers: [{ user_id: 3, tokens: ['AB', 4] }], mine: ['c'] } }),
-  ).toEqual([
+  const beacon = { peers: [{ user_id: 3, tokens: ['AB', 4] }], mine: ['c'] };
+  expect(await targetsIn({ data: { targets, beacon } })).toEqual([
     { userId: 9, name: 'Unknown', scope: null, position: null, source: 'area' },
     {
       userId: 3,
@@ -43,18 +42,11 @@ it.each([
   { targets: [{ user_id: 3, position: { lat: 1, lng: 2, accuracy_m: '8' } }] },
   { targets: [], beacon: { peers: {} } },
 ])('uses nothing of %j', async (data) => {
-  await expect(targetsIn(data)).rejects.toThrow(SyntaxError);
+  await expect(targetsIn({ data })).rejects.toThrow(SyntaxError);
 });
 
 it('is closed by the server alone, and not by a gateway in its place', async () => {
-  const isClosedBy = async (body: JsonObject) => {
-    vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status: 403, headers: {}, body });
-    const asking = new FinderService(await memoryPrefs()).targets(new AbortController().signal);
-    return asking.then(
-      () => false,
-      (error) => error instanceof FinderNotAllowed,
-    );
-  };
-  expect(await isClosedBy({ error: { code: 'customer_feature_not_allowed' } })).toBe(true);
-  expect(await isClosedBy({ message: 'Forbidden' })).toBe(false);
+  const refusal = { error: { code: 'customer_feature_not_allowed' } };
+  await expect(targetsIn(refusal, 403)).rejects.toBeInstanceOf(FinderNotAllowed);
+  await expect(targetsIn({ message: 'Forbidden' }, 403)).rejects.not.toBeInstanceOf(FinderNotAllowed);
 });
