@@ -175,8 +175,10 @@ class VoiceService {
       if (isStill()) await this.join(wanted);
     } catch (error) {
       if (!isStill() || !(error instanceof AccountRepositoryException) || !isAboutTheChannel(error)) return;
-      if (error.code !== 'channel_denied') this.session.onRejoinRefused?.(error);
-      else if (OwnSos.isOn(this.events.ownSos.value)) this.session.onSosKeptOut?.();
+      if (error.code !== 'channel_denied') {
+        clearTimeout(this.again);
+        this.session.onRejoinRefused?.(error);
+      } else if (OwnSos.isOn(this.events.ownSos.value)) this.session.onSosKeptOut?.();
     }
   }
 }

@@ -55,6 +55,7 @@ export class TheirChannel {
   private fromBefore: 'untold' | 'told' | null = null;
   private cameBackAt = Number.NEGATIVE_INFINITY;
   private later: ReturnType<typeof setTimeout> | undefined;
+  private askingAgain: ReturnType<typeof setTimeout> | undefined;
   /** They call for help, and the service has let nobody hear them for a while. */
   private callsInVain = false;
 
@@ -88,7 +89,10 @@ export class TheirChannel {
     // Not within the release of the talk button.
     const mayGoAgain = merge(turns.turnsOf('wayBack'), AppPermissions.changes).pipe(delay(0));
     following.add(mayGoAgain.subscribe(() => this.look()));
-    following.add(() => clearTimeout(this.later));
+    following.add(() => {
+      clearTimeout(this.later);
+      clearTimeout(this.askingAgain);
+    });
   }
 
   /** A page that begins anew brings them back to what they had chosen before it. */
@@ -246,13 +250,12 @@ export class TheirChannel {
   /** Where they should be, after whatever has happened. */
   private look(): void {
     clearTimeout(this.later);
-    const { tuned, way, open, here, home, choice } = this;
+    const { tuned, way, here, home, choice } = this;
     const { isLoading, failure } = tuned.state.value;
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = !isLoading && !failure && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
-    const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
-    if (isClosed) this.moveOff(here);
+    if (here && this.isClosed(here)) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
     else if (choice && !here && !tuned.find(choice) && this.mayGoNow) {
       if (this.moveFrom(choice) || this.fromBefore !== 'untold') return;
@@ -282,17 +285,25 @@ export class TheirChannel {
     } else leaveChannelThatWasTakenAway(tuned.services.store, () => this.comeOff());
   }
 
+  private isClosed({ id }: NamedChannel): boolean {
+    return !this.open.isListed(id) || this.open.isRefusedForGood(id);
+  }
+
   /** Nobody's call for help ends because no channel takes them: one may open again. */
   private isHeldByTheirSos(): boolean {
-    const { tuned, open, choice } = this;
     if (!OwnSos.isOn(this.ownSos)) return false;
-    clearTimeout(this.later);
-    this.later = setTimeout(() => {
-      const channel = open.toAskAgain(choice);
-      if (channel) tuned.select(channel);
-      tuned.services.session.lookForTheChannel();
-    }, asksAgainAfter);
+    // However much happens meanwhile.
+    this.askingAgain ??= setTimeout(() => this.askAgain(), asksAgainAfter);
     return true;
+  }
+
+  private askAgain(): void {
+    const { tuned, open, choice, here } = this;
+    this.askingAgain = undefined;
+    if (!here || !this.isClosed(here) || !OwnSos.isOn(this.ownSos)) return;
+    const channel = open.toAskAgain(choice);
+    if (channel) tuned.select(channel);
+    tuned.services.session.lookForTheChannel();
   }
 
   /** Whoever only tried to join one chooses anew when they like. */

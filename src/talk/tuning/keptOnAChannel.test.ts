@@ -49,6 +49,19 @@ describe('somebody who has chosen Harbour', () => {
     expect([ada.session.channelLink.value, ada.session.ownSos.value.kind]).toEqual(['onTheChannel', 'live']);
   });
 
+  it('is heard again by her channel, however often something happens meanwhile', async () => {
+    ada.callForHelp();
+    for (const name of names) ada.service.refusals.set(name, 'forGood');
+    ada.service.networkChanges({ to: 'another' });
+    await pass(15);
+    ada.service.refusals.clear();
+    for (let seconds = 0; seconds < 15; seconds++) {
+      ada.theListComes();
+      await pass(1);
+    }
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+  });
+
   it('stays where she was moved when Harbour is back, but refuses her', async () => {
     ada.close('Harbour');
     await pass(3);
