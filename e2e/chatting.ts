@@ -47,7 +47,7 @@ export async function leaveConversation(page: Page): Promise<void> {
   await inFront(page, 'chat-thread').waitFor({ state: 'detached' });
 }
 
-/** Types over what the composer holds, and sends or saves it as soon as the cooldown allows. */
+/** Types over what the composer holds, and sends or saves it. */
 export async function write(page: Page, text: string): Promise<void> {
   const field = composer(page);
   await field.fill(text);

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { ago } from '../../host/ago.ts';
 
-/** The wait before the next text may be sent, in whole seconds. */
+/** The wait that the server has asked for, in whole seconds. */
 export class Cooldown {
   readonly state = new BehaviorSubject({ left: 0, length: 0 });
   private timer: ReturnType<typeof setInterval> | undefined;

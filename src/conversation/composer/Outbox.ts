@@ -51,6 +51,9 @@ const waitsForItsAccount = { kind: 'offline' } as const;
 /** In milliseconds. Later, the same words are a new message: the server would drop it under the first one's key. */
 const isInDoubtFor = 600_000;
 
+/** In milliseconds, between two texts to a group: everybody there gets time to read. */
+const pauseInGroups = 3000;
+
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
 /**
@@ -78,6 +81,7 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
+  private sentAt = Number.NEGATIVE_INFINITY;
   /** What the server failed over last: a typed text, a prepared one, or both. */
   private inDoubt: readonly UnsentText[] = [];
   /** The refused texts that were last put in front of the draft. */
@@ -111,7 +115,7 @@ export class Outbox {
     // With it, or a page that closes now would offer the same words as a draft.
     ChatDrafts.of(this.visit).saveNow();
     const unsent = this.add(written, reply?.to ?? null);
-    this.turn = this.turn.then(() => this.tryFirst(unsent, isKept));
+    this.turn = this.turn.then(() => this.pause()).then(() => this.tryFirst(unsent, isKept));
     return this.turn;
   }
 
@@ -170,6 +174,11 @@ export class Outbox {
     return unsent;
   }
 
+  private async pause(): Promise<void> {
+    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups - ago(this.sentAt);
+    if (left > 0) await new Promise((resolve) => setTimeout(resolve, left));
+  }
+
   private async tryFirst(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
     if (this.texts.some(({ isHeld }) => isHeld)) {
       this.hold(unsent);
@@ -206,6 +215,7 @@ export class Outbox {
   private settle(unsent: TextOnItsWay, result: ChatResult): void {
     this.texts = this.texts.filter((other) => other !== unsent);
     if (result.kind === 'ok') {
+      this.sentAt = Date.now();
       void this.store.drop(unsent);
       this.news.next({ kind: 'sent', unsent });
       return;

@@ -133,19 +133,32 @@ describe('a text', () => {
     expect(writing.state.value.reply).toBeNull();
   });
 
-  it('waits three seconds and is not repeated in a group, but is free in private', async () => {
-    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
-    const { writing, write } = open(team);
-    await Promise.all([write('yes'), writing.sendPrepared({ text: 'yes', operator: true })]);
-    await write('too soon');
-    vi.advanceTimersByTime(3000);
-    await write('yes');
-    expect(writing.text.value).toBe('yes');
-    await write('no');
+  it('goes as its own message in a group, three seconds after the one before, and at once in private', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    const { writing, write, echoes } = open(team);
+    const lines = Promise.all(['At the hut', 'All three', 'Send tea'].map(write));
+    expect([echoes(), writing.text.value]).toEqual([['At the hut', 'All three', 'Send tea'], '']);
+    const seen = [];
+    for (const seconds of [0, 2, 1, 3]) {
+      await vi.advanceTimersByTimeAsync(seconds * 1000);
+      seen.push(bodies().length);
+    }
+    await lines;
+    expect([seen, bodies()]).toEqual([
+      [1, 1, 2, 3],
+      ['At the hut', 'All three', 'Send tea'],
+    ]);
     const privately = open();
     await privately.write('yes');
     await privately.write('yes');
-    expect(bodies()).toEqual(['yes', 'no', 'yes', 'yes']);
+    expect(bodies().slice(3)).toEqual(['yes', 'yes']);
+  });
+
+  it('is not repeated in a group, also while the first is on its way', async () => {
+    const { writing, write } = open(team);
+    await Promise.all([write('yes'), writing.sendPrepared({ text: 'yes', operator: true })]);
+    await write('yes');
+    expect([bodies(), writing.text.value]).toEqual([['yes'], 'yes']);
     expect(toasts).toEqual(Array(2).fill('You just sent that. Try something new.'));
   });
 

@@ -37,7 +37,6 @@ interface WritingState {
 }
 
 const longestQuote = 500;
-const groupCooldownSeconds = 3;
 const warnsEvery = 4000;
 
 /** What the person writes: draft, reply, edit, sending, cooldown. */
@@ -55,7 +54,7 @@ export class Writing {
   readonly left = new BehaviorSubject<readonly LeftDraft[]>([]);
 
   private readonly thread: ChatThread;
-  private lastGroupText: string | null = null;
+  private lastText: string | null = null;
   private warnedAt = Number.NEGATIVE_INFINITY;
 
   constructor(thread: ChatThread) {
@@ -218,7 +217,7 @@ export class Writing {
 
   private async sendText(text: string, from: 'composer' | 'prepared' | 'left'): Promise<void> {
     // One that is still on its way counts too, or a double tap on a prepared message would send it twice.
-    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastGroupText)) {
+    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastText)) {
       sendingToasts.duplicate();
       return;
     }
@@ -244,10 +243,8 @@ export class Writing {
   }
 
   private heard(news: OutboxNews): void {
-    if (news.kind === 'sent' && this.isGroupLike) {
-      this.lastGroupText = news.unsent.text;
-      if (!news.unsent.isHeld) this.cooldown.start(groupCooldownSeconds);
-    } else if (news.kind === 'refused') {
+    if (news.kind === 'sent') this.lastText = news.unsent.text;
+    else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
       const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
