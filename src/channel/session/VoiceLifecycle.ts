@@ -85,6 +85,11 @@ export class VoiceLifecycle {
     return isSetUp(this.phase);
   }
 
+  /** The join has yet to lead the sound to where it belongs, and opens the microphone by itself after that. */
+  get hasYetToLeadTheSound(): boolean {
+    return this.isJoining && !['capturePreparing', 'producerPreparing'].includes(this.phase);
+  }
+
   get isProgressing(): boolean {
     const budget = budgets[this.phase];
     return budget !== null && ago(this.phaseSince) < budget;

@@ -1,9 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
+import { pause } from '../../network/pause.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { SessionEvents } from '../session/SessionEvents.ts';
 import { admit, type FakeVoiceService, silence } from '../session/SessionInTest.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
@@ -11,7 +13,7 @@ import { VoiceSession } from '../session/VoiceSession.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
 
 const pass = timeInTest();
-microphoneInTest();
+const { getUserMedia } = microphoneInTest();
 const onTheChannel = (settings = {}) => onAChannelWithSos(pass, settings);
 type Here = Awaited<ReturnType<typeof onTheChannel>>;
 
@@ -191,6 +193,27 @@ describe('an own call for help', () => {
       expect(asked()).toHaveLength(before);
     },
   );
+
+  it.each([2, 6])('blames no microphone that a slow phone opens in %i s after a break', async (seconds) => {
+    const { sos, service, events } = await onTheChannel();
+    await sos.sosStart();
+    const { instance: sound } = AudioRouteController;
+    vi.spyOn(sound, 'resetToChannelDefault').mockImplementation(async () => {
+      await pause(1000);
+      sound.routeGeneration++;
+    });
+    const open = getUserMedia.getMockImplementation();
+    getUserMedia.mockImplementation(async () => {
+      await pause(seconds * 1000);
+      return open?.() as never;
+    });
+    service.breakConnection();
+    const known = new Set<unknown>();
+    events.microphoneWorks.subscribe((works) => known.add(works));
+    events.voiceWay.subscribe((way) => known.add(way));
+    await pass(15);
+    expect([...known]).toEqual([true, 'closed', 'opening', 'open']);
+  });
 
   it('is not given up for an answer that a break has swallowed', async () => {
     const { sos, service, isOpen, alerts, report } = await onTheChannel();

@@ -86,9 +86,10 @@ export class Microphone extends StayPart {
   }
 
   /** Makes the producer, unless there is one. */
-  produceAudio(): Promise<void> {
+  async produceAudio(): Promise<void> {
+    if (this.stay.lifecycle.hasYetToLeadTheSound) return;
     const { mediaGeneration } = this.state;
-    if (this.wantsToBeHeard) this.waitToBeHeard();
+    this.waitToBeHeard();
     return this.producing.run(mediaGeneration, () => this.keepProducing(mediaGeneration));
   }
 
@@ -147,13 +148,15 @@ export class Microphone extends StayPart {
 
   /** A device that hangs and a service that doesn't take the voice report nothing, and nobody hears either. */
   private waitToBeHeard(): void {
+    if (!this.wantsToBeHeard) return;
     this.unheard ??= setTimeout(() => {
       this.unheard = undefined;
       const { media } = this.stay;
       if (!this.wantsToBeHeard || this.producerIsLive || media.noVoiceGoesOut) return;
       // An open microphone is not to blame.
       if (this.localVoiceIsLive) media.voiceWasTaken(false);
-      else this.failed();
+      // Nor is a slow one: a call for help goes on, and its caller reads that their voice doesn't get through yet.
+      else if (!this.session.sos.takesTheMicrophone) this.failed();
     }, unheardAtMost);
   }
 
@@ -201,9 +204,10 @@ export class Microphone extends StayPart {
 
   private async openTheMicrophone(): Promise<void> {
     const { state, stay } = this;
-    // The person may have left while they were asked for it.
-    if (!state.sendTransport) return;
+    // The person may have left while they were asked for it. And on another route, it would be another one.
+    if (!state.sendTransport || stay.lifecycle.hasYetToLeadTheSound) return;
     if (this.voiceIsUsable) return VoiceTrace.event('capture.kept');
+    this.waitToBeHeard();
     stay.tracing.traceVoice('capture.opening');
     if (state.localStream) this.dropCapture();
     const { mediaGeneration } = state;
