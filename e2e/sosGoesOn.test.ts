@@ -104,16 +104,8 @@ it('is said to have stopped, also in a pocket, a minute after the service let go
   await sees(page, 'Nobody hears you any more. Get help another way');
   await signIn(page, 'diego', 'greymountain');
   await says(page, words);
-  // Before the app is back on the channel, a press may come to nothing, and the page goes on offering it.
-  const isHeard = async () => {
-    await page
-      .getByRole('button', { name: 'Try again', exact: true })
-      .click({ timeout: 2_000 })
-      .catch(() => {});
-    await page.waitForTimeout(2_000);
-    return page.getByRole('heading', { name: 'Speak Now' }).isVisible();
-  };
-  await eventually(isHeard).toBe(true);
+  await press(page, 'Try again');
+  await says(page, 'Speak Now');
   await press(page, 'End SOS');
   await eventually(() => alertsOn('11')).not.toContain('Diego Fuentes');
 }, 180_000);

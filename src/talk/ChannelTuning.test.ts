@@ -66,6 +66,9 @@ class Session {
     this.channelLink.next(nextChannelLink(this.channelLink.value, state));
     this.state.next(state);
   }
+  whileTheySetOut<T>(setOut: () => Promise<T>) {
+    return setOut();
+  }
   /** Another wish ends it. */
   goTo(room: string, name: string, { isTheirWish }: { isTheirWish: boolean }) {
     const wish = ++this.wish;

@@ -69,8 +69,8 @@ export class SocketBloc {
   /** Goes up with each channel that they choose. */
   private choices = 0;
   private restoring: Promise<void> | null = null;
-  /** For a call for help, until it is clear whether they come onto a channel. */
-  private bringing = false;
+  /** What may yet bring them onto a channel. */
+  private settingOut = 0;
   private isLeaving = false;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
@@ -124,6 +124,17 @@ export class SocketBloc {
   /** Somebody talks by a key or a headset: the talk button shows it. */
   get pressedElsewhere(): BehaviorSubject<boolean> {
     return this.presses.pressedElsewhere;
+  }
+
+  /** A call for help waits until it is clear whether this leads them onto a channel. */
+  async whileTheySetOut<T>(setOut: () => Promise<T>): Promise<T> {
+    this.settingOut += 1;
+    try {
+      return await setOut();
+    } finally {
+      this.settingOut -= 1;
+      this.noteWhetherAChannelComes();
+    }
   }
 
   /**
@@ -284,15 +295,16 @@ export class SocketBloc {
   }
 
   private async bringThem(join: () => Promise<void>): Promise<void> {
-    if (this.bringing || this.channelLink.value !== 'notOnAChannel') return;
-    this.bringing = true;
-    await quietly(join);
-    this.bringing = false;
-    this.noteWhetherAChannelComes();
+    if (this.mayComeOntoAChannel) return;
+    await quietly(() => this.whileTheySetOut(join));
   }
 
   private noteWhetherAChannelComes(): void {
-    if (this.channelLink.value === 'notOnAChannel' && !this.bringing) this.session.sos.noChannelComes();
+    if (!this.mayComeOntoAChannel) this.session.sos.noChannelComes();
+  }
+
+  private get mayComeOntoAChannel(): boolean {
+    return this.settingOut > 0 || this.channelLink.value !== 'notOnAChannel';
   }
 
   /** A session that has ended is renewed without a word, once. */

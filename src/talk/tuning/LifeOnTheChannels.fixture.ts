@@ -87,7 +87,11 @@ class VoiceService {
       ensureChannelSession: async () => {
         if (this.wanted && !this.isThere) this.lookIn(1_000);
       },
-      sos: { ...noSocketRepository.sos, noChannelComes: () => this.sos('noChannelComes') },
+      sos: {
+        ...noSocketRepository.sos,
+        sosStart: async () => this.sos('goOut'),
+        noChannelComes: () => this.sos('noChannelComes'),
+      },
     };
   }
 
@@ -191,6 +195,8 @@ export class LifeOnTheChannels {
   tuning!: ChannelTuning;
   /** What she was asked. She agrees to everything. */
   readonly asked: string[] = [];
+  /** Whether she may use her microphone is clear after so many milliseconds. */
+  checksTake = 0;
   private readonly list: BehaviorSubject<ChannelListState>;
   private open: readonly Name[] = names;
 
@@ -255,7 +261,7 @@ export class LifeOnTheChannels {
       remote: { reportConnectAction: async () => {} },
       questions: { leaveTheChannel: ask('leave'), switchTo: ask('switch'), endTheCall: ask('end the call') },
       permissions: {
-        status: async () => 'granted',
+        status: () => pause(this.checksTake).then(() => 'granted'),
         request: async () => 'granted',
         openSettings: async () => {},
       },

@@ -23,6 +23,7 @@ export interface TuningServices {
     | 'state'
     | 'channelLink'
     | 'ownSos'
+    | 'whileTheySetOut'
     | 'goTo'
     | 'lookForTheChannel'
     | 'keepTheAppAwake'

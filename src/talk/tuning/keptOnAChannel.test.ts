@@ -153,6 +153,19 @@ describe('a page that begins anew', () => {
     expect(ada.where).toBe('Harbour');
   });
 
+  it('lets her call for help again before the app has set out with her', async () => {
+    ada.callForHelp();
+    ada.service.sos('noChannelComes');
+    ada.checksTake = 1_000;
+    const stopped = ada.session.ownSos.value;
+    await ada.loadThePageAnew();
+    ada.session.ownSos.next(stopped);
+    await pass(0.5);
+    ada.session.userSosStart({ join: async () => ada.tuning.connect() });
+    await pass(5);
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+  });
+
   it('brings her there or nowhere', async () => {
     ada.onlyOpen(names.filter((name) => name !== 'Harbour'));
     AppNotifications.instance.clear();
