@@ -85,9 +85,7 @@ it('a message waits in an open chat, and arrives once', async () => {
     putAFront(front);
     await write(page, `Two pallets at gate ${front}`);
     // Said once for all that waits.
-    if (front === fronts[0]) {
-      await sees(page, 'No answer came. This is sent again by itself, and will not arrive twice.');
-    }
+    if (front === fronts[0]) await sees(page, 'No connection. This will be sent when there is one.');
     await timePasses();
     await message(page, 'Who has the keys?').waitFor();
     await message(page, `Two pallets at gate ${front}`).waitFor();
