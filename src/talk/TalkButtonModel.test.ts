@@ -42,7 +42,12 @@ const session = {
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
   stopRecord: (source: string) => void log.push(`stop ${source}`),
-  talk: { isOn: false, hasJustEndedByItself: false, sayItHasEnded() {} },
+  talk: {
+    isOn: false,
+    hasJustEndedByItself: false,
+    sayItHasEnded() {},
+    howItEnded: 'ptt.talkHasEnded' as const,
+  },
 };
 const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 const participants = {
@@ -171,7 +176,7 @@ it('ends every talk that it began, whatever has changed meanwhile', async () => 
 
 it('opens no microphone for a press without a finger that is to end what has ended by itself', () => {
   const talk = {
-    isOn: false,
+    ...session.talk,
     hasJustEndedByItself: true,
     sayItHasEnded: () => Object.assign(talk, { hasJustEndedByItself: false }),
   };

@@ -9,9 +9,9 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
 import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
@@ -43,7 +43,10 @@ export class TalkButtonModel {
   readonly speakersLink = new BehaviorSubject<string | null>(null);
 
   /** What a press does. */
-  readonly press: Pick<ButtonHoldInputs, 'onPressStart' | 'onPressEnd' | 'isMeantToEnd'> = {
+  readonly press: Pick<
+    SoundRecordingButtonProps,
+    'onPressStart' | 'onPressEnd' | 'isMeantToEnd' | 'howItEnded'
+  > = {
     onPressStart: () => this.start(),
     onPressEnd: (byItself) => this.stop(byItself),
     isMeantToEnd: () => {
@@ -52,6 +55,7 @@ export class TalkButtonModel {
       if (isIt) talk.sayItHasEnded();
       return isIt;
     },
+    howItEnded: () => this.services.session.talk.howItEnded,
   };
 
   private readonly services: TalkButtonModelServices;

@@ -36,7 +36,10 @@ export interface TalkSituation {
   readonly isSilent: boolean;
 }
 
-export type TalkButtonState = Omit<SoundRecordingButtonProps, 'onPressStart' | 'onPressEnd' | 'howMuchRoom'>;
+export type TalkButtonState = Omit<
+  SoundRecordingButtonProps,
+  'onPressStart' | 'onPressEnd' | 'howItEnded' | 'howMuchRoom'
+>;
 
 const because: Record<RankReason, () => string> = {
   team: () => ` ${t('ptt.outrankedByTeam')}`,

@@ -99,7 +99,7 @@ export class SocketBloc {
   }
 
   /** Whether this person presses to talk. */
-  get talk(): Pick<TalkPresses, 'isOn' | 'hasJustEndedByItself' | 'sayItHasEnded'> {
+  get talk(): Pick<TalkPresses, 'isOn' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'> {
     return this.presses;
   }
 

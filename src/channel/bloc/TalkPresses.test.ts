@@ -249,6 +249,13 @@ describe('the sound of a press', () => {
       true,
     ],
     [
+      'somebody was quicker',
+      [mine('requesting'), ada('busy')],
+      ['press', 'release'],
+      'You do not have permission to talk right now.',
+      true,
+    ],
+    [
       'it is refused in words',
       [mine('requesting'), mine('denied')],
       ['press'],
@@ -266,6 +273,29 @@ describe('the sound of a press', () => {
     expect([sounds, spoken, presses.hasJustEndedByItself]).toEqual([heard, [words], isMeantToEnd]);
     presses.sayItHasEnded();
     expect(presses.hasJustEndedByItself).toBe(false);
+  });
+
+  it.each<[string, PttFloorControlState[], string]>([
+    ['somebody was quicker', [ada('granted')], 'ptt.mayNotTalkNow'],
+    ['the service names who was quicker', [ada('granted'), ada('busy')], 'ptt.mayNotTalkNow'],
+    [
+      'somebody calls for help',
+      [floor({ status: 'busy', reasonCode: 'sos_priority_active' })],
+      'ptt.mayNotTalkNow',
+    ],
+    [
+      'nobody could have heard them',
+      [PttFloorControlState.withoutAMicrophone({ name: null, requestId: null, room: null })],
+      'ptt.noMicrophone',
+    ],
+    ['the service never answers', [mine('timeout')], 'ptt.talkHasEnded'],
+    ['a talk was taken over', [mine('granted'), ada('granted')], 'ptt.talkHasEnded'],
+  ])('is no end of a talk that had not begun, for a screen reader: %s', async (_what, floors, words) => {
+    const { presses } = await onTheChannel();
+    presses.start('ui');
+    for (const one of [mine('requesting'), ...floors]) presses.floorChanged(one);
+    presses.stop('ui', { byItself: true });
+    expect(presses.howItEnded).toBe(words);
   });
 
   it('is followed by words in the ear, and until those were heard no tap begins a talk', async () => {

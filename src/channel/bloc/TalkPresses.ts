@@ -52,6 +52,9 @@ export class TalkPresses {
   /** Somebody talks by a key or a headset: the talk button shows it. */
   readonly pressedElsewhere = new BehaviorSubject(false);
 
+  /** In words, for whoever doesn't look: what has become of the last press that they have not ended. */
+  howItEnded: TextKey = 'ptt.talkHasEnded';
+
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private press: Press | null = null;
@@ -111,7 +114,10 @@ export class TalkPresses {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return;
     }
-    if (local_active) this.talkEnded(this.press, byItself ? 'ptt.talkHasEnded' : null);
+    if (local_active) {
+      if (byItself) this.howItEnded = endOf(this.press, this.floor.value);
+      this.talkEnded(this.press, byItself ? this.howItEnded : null);
+    }
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
     void this.session.release();
@@ -149,8 +155,9 @@ export class TalkPresses {
     const { press } = this;
     const { status, local } = floor;
     if (!press) return;
+    const refusal = whyNot(floor, before, press);
     // The screen tells it otherwise, and nothing is said into a call for help.
-    const why = press.on === 'screen' || isSosOnTheAir() ? null : whyNot(floor, before, press);
+    const why = press.on === 'screen' || isSosOnTheAir() ? null : refusal;
     // Before its own grant, a press may yet cut in on whoever speaks.
     const isTakenOver = status === 'granted' && press.talk !== 'asked';
     if (local && (status === 'requesting' || status === 'granted')) {
@@ -163,8 +170,9 @@ export class TalkPresses {
       status === 'reconnecting'
     ) {
       const isUntold = !why && press.talk === 'asked' && (press.on !== 'screen' || status === 'timeout');
+      if (press.talk !== 'over') this.howItEnded = refusal ?? endOf(press, floor);
       this.become({ ...press, talk: 'over' });
-      if (press.talk === 'granted' || isUntold) this.talkEnded(press, why ?? 'ptt.talkHasEnded');
+      if (press.talk === 'granted' || isUntold) this.talkEnded(press, this.howItEnded);
       else if (why) void sayOutLoud(why);
       if (press.isToggled) this.stop('service');
     }
@@ -230,6 +238,12 @@ export class TalkPresses {
 }
 
 const isSosOnTheAir = () => OnTheAir.instance.held().has('sos');
+
+/** No talk has ended that had not begun. One that was never answered may have been heard. */
+function endOf({ talk }: Press, { status }: PttFloorControlState): TextKey {
+  const isRefused = status !== 'requesting' && status !== 'timeout';
+  return talk === 'asked' && isRefused ? 'ptt.mayNotTalkNow' : 'ptt.talkHasEnded';
+}
 
 /** What somebody who isn't looking has to hear of a press that comes to nothing. */
 function whyNot(floor: PttFloorControlState, before: PttFloorControlState, { talk }: Press): TextKey | null {

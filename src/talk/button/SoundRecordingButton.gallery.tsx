@@ -4,6 +4,7 @@ import { SoundRecordingButton, type SoundRecordingButtonProps } from './SoundRec
 const free: SoundRecordingButtonProps = {
   onPressStart() {},
   onPressEnd() {},
+  howItEnded: () => 'ptt.talkHasEnded',
   enabled: true,
   whisperedTo: false,
   blockedBySpeaker: false,

@@ -19,6 +19,7 @@ const free: SoundRecordingButtonProps = {
   cutInHint: '',
   onPressStart: TheAnswerComesFirst.isAwaited,
   onPressEnd() {},
+  howItEnded: () => 'ptt.talkHasEnded',
 };
 
 it('tells a screen reader why a press is refused, for as long as it lasts', () => {

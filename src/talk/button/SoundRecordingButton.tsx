@@ -1,6 +1,7 @@
 import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { ButtonHold, type ButtonHoldInputs, type PressLook } from '../../voice/ButtonHold.ts';
 import { useHeld } from '../../voice/useHeld.ts';
@@ -20,6 +21,8 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** Somebody speaks whom this person outranks. */
   mayCutIn: boolean;
   cutInHint: string;
+  /** What somebody who doesn't look hears once their press has been ended. */
+  howItEnded: () => TextKey;
   /** A key is held in vain. */
   isKeyRefused?: boolean;
   /** Told whenever a finger begins or ceases to rest on the button after its talk has ended. */
@@ -108,7 +111,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       )}
       {(isRefused || hasEnded) && (
         <span className="visually-hidden" role="alert">
-          {hasEnded ? t('ptt.talkHasEnded') : words}
+          {hasEnded ? t(props.howItEnded()) : words}
         </span>
       )}
       <span
