@@ -108,7 +108,8 @@ it.each<[FakeAnswer, object]>([
     refusal(403, { code: 'customer_chat_block_outranked', because: 'team' }),
     { why: 'outranked', because: 'team' },
   ],
-  [{ status: 403, data: '' }, { why: 'forbidden' }],
+  [refusal(403, { code: 'customer_chat_not_yours' }), { why: 'forbidden' }],
+  [{ status: 403, data: { message: 'Forbidden' } }, { kind: 'unavailable' }],
   [
     { status: 403, data: '<html>' },
     { kind: 'offline', mayHaveArrived: true },

@@ -21,7 +21,8 @@ const tried = () => chat.asked.flatMap(({ body }) => body.body ?? []).join('');
 
 it('keeps its order through passing failures, and lets a refused one hold up nothing', async () => {
   for (const text of 'abc') hold(text);
-  const answers = [noNetwork, { status: 429 }, { status: 503 }, { status: 403 }];
+  const refusal = { status: 403, data: { error: { code: 'not_allowed' } } };
+  const answers = [noNetwork, { status: 429 }, { status: 503 }, refusal];
   chat.answer = () => answers.shift() ?? answerWith({});
   for (const expected of ['a', 'aa', 'aaa', 'aaaabc', 'aaaabc']) {
     await waiting.flush();

@@ -126,7 +126,7 @@ describe('the people', () => {
       [{ status: 404 }, "Can't reach"],
       [{ body: '<h1>Hotel Wi-Fi</h1>' }, "Can't reach"],
       [{ status: 403, body: 'Forbidden' }, "Can't reach"],
-      [{ status: 403, body: { message: 'Forbidden' } }, "Can't reach"],
+      [{ status: 403, body: { message: 'Forbidden' } }, 'busy'],
       [{ body: { data: { scopes: { branch: true }, branch: 'everybody' } } }, "Can't reach"],
       [{ code: 'customer_map_menu_off' }, null],
     ];

@@ -9,7 +9,7 @@ it.each([
   // status, in JSON, without a body, as a page, as a plain word
   [200, 'answered', 'answered', 'notTheServer', 'notTheServer'],
   [401, 'answered', 'answered', 'notTheServer', 'answered'],
-  [403, 'answered', 'answered', 'notTheServer', 'notTheServer'],
+  [403, 'answered', 'busy', 'notTheServer', 'notTheServer'],
   [404, 'answered', 'answered', 'notTheServer', 'notTheServer'],
   [408, 'busy', 'busy', 'notTheServer', 'notTheServer'],
   [413, 'answered', 'answered', 'answered', 'answered'],
@@ -43,6 +43,7 @@ it('says "not done" only where that is certain', () => {
     false,
     true,
   ]);
+  expect(mayHaveBeenDone(whatCameBack(came(403, '')))).toBe(false);
 });
 
 const came = (status: number, data: unknown) => ({

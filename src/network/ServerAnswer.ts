@@ -15,7 +15,7 @@ export interface Answered extends Said {
   readonly kind: 'answered';
 }
 
-/** The server can't just now. Nobody knows whether it has done what it was asked for. */
+/** The server can't just now, or a gateway lets nobody through to it. `mayHaveBeenDone` knows whether it has done it. */
 export interface Busy extends Said {
   readonly kind: 'busy';
 }
@@ -77,17 +77,21 @@ export function whatCameBack({ response, code }: Pick<AxiosError, 'response' | '
   if (isOfSomethingElse(response)) return { kind: 'offline', why: 'notTheServer' };
   const word = status === 401 && typeof response.data === 'string' && response.data.trim();
   const body = readObject(response.data) ?? (word ? { error: 'unauthorized' } : {});
-  if (status === 403 && readObject(body.error)?.code === passwordDue) {
+  if (status === 403 && codeIn(body) === passwordDue) {
     return { kind: 'offline', why: 'passwordDue' };
   }
   const named = Object.entries(response.headers ?? {});
   return {
-    kind: status === 408 || status === 425 || status === 429 || status >= 500 ? 'busy' : 'answered',
+    kind: isPassing(status, body) ? 'busy' : 'answered',
     status,
     body,
     headers: Object.fromEntries(named.map(([name, value]) => [name.toLowerCase(), String(value)])),
   };
 }
+
+/** The server itself names a reason for what it forbids. A gateway that names none soon lets everybody through again. */
+const isPassing = (status: number, body: JsonObject): boolean =>
+  status === 408 || status === 425 || status === 429 || status >= 500 || (status === 403 && !codeIn(body));
 
 /**
  * What is no JSON is still a text after it was read. "Too many" and "too large" are true whoever says them, and a plain
@@ -105,11 +109,11 @@ export const isDecided = (answer: ServerAnswer): answer is Answered =>
 
 /**
  * Nobody knows whether the server has done what it was asked for: no sentence may say that it hasn't. But whoever is
- * asked too often says so in place of doing it.
+ * asked too often, or lets nobody through, says so in place of doing it.
  */
 export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
   'status' in answer
-    ? answer.kind === 'busy' && answer.status !== 429
+    ? answer.kind === 'busy' && answer.status !== 429 && answer.status !== 403
     : ['network', 'timeout', 'notTheServer', 'accountChanged', 'cancelled'].includes(answer.why);
 
 /** The body of a success, or null. */
@@ -118,9 +122,10 @@ export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
 }
 
 /** What the server calls the reason of its no. Empty where it names none. */
-export const errorCodeOf = (answer: ServerAnswer): string =>
-  'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';
+export const errorCodeOf = (answer: ServerAnswer): string => ('status' in answer ? codeIn(answer.body) : '');
 
-/** The server itself doesn't allow it. A gateway in its place names no reason, and soon lets it through again. */
+const codeIn = (body: JsonObject): string => textForm(readObject(body.error)?.code);
+
+/** The server itself doesn't allow it. */
 export const isForbidden = (answer: ServerAnswer): boolean =>
-  answer.kind === 'answered' && answer.status === 403 && errorCodeOf(answer) !== '';
+  answer.kind === 'answered' && answer.status === 403;

@@ -22,7 +22,8 @@ const start = {
 it.each<[FakeAnswer, number, string]>([
   [{ status: 202 }, 10, 'sent'],
   [{ status: 409 }, 10, 'skippedServerDenied'],
-  [{ status: 403 }, 10, 'skippedServerDenied'],
+  [{ status: 403, data: { error: { code: 'telemetry_off' } } }, 10, 'skippedServerDenied'],
+  [{ status: 403 }, 10, 'queued'],
   [{ status: 403, data: { error: { code: 'password_change_required' } } }, 10, 'queued'],
   [{ status: 429 }, 10, 'queued'],
   [{ status: 503 }, 10, 'queued'],

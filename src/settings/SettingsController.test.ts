@@ -22,6 +22,8 @@ async function come(store: SharedPrefsStorageService, id: string) {
   AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount(id, 'harbour')));
 }
 
+const refused = { status: 403, data: { error: { code: 'not_allowed' } } };
+
 beforeEach(async () => {
   answers = [];
   axios.defaults.adapter = answering(() => answers.shift() ?? { fails: 'ERR_NETWORK' });
@@ -45,7 +47,7 @@ it.each([
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
-  answers = story.statuses.map((status) => ({ status }));
+  answers = story.statuses.map((status) => (status === 403 ? refused : { status }));
   const asking = story.choices.map((isOn) => settings.toggleCallsWhileOnAChannel(isOn));
   expect(settings.callsWhileOnAChannel).toBe(story.choices.at(-1));
   await vi.advanceTimersByTimeAsync(10_000);
@@ -81,7 +83,7 @@ it('goes back to what the server holds where that says no, and leaves whispers c
   vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
   const told = { whisper: true, calls_on_channel: true };
   AccountChoices.heard(settings.store, told, performance.now());
-  answers = [{ status: 403 }, { status: 403 }];
+  answers = [refused, refused];
   // "Restore defaults" asks for what is there already.
   await settings.toggleCallsWhileOnAChannel(true);
   expect(settings.callsWhileOnAChannel).toBe(true);

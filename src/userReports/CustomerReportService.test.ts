@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { CustomerReportService, type ReportOutcome } from './CustomerReportService.ts';
@@ -55,7 +56,7 @@ describe('a written report whose answer was lost', () => {
         return noNetwork;
       }
       if (list === 'unreachable') return noNetwork;
-      if (list === 'forbidden') return { status: 403 };
+      if (list === 'forbidden') return refusal(403, 'not_allowed');
       return answerWith({
         reports: list === 'shown' ? taken : taken.map((one) => ({ ...one, sent_at: undefined })),
       });

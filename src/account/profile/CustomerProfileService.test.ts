@@ -5,6 +5,7 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
+import { refusal } from '../session/FakeCustomerServer.fixture.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { CustomerProfileService } from './CustomerProfileService.ts';
 import { MyAccount } from './MyAccount.ts';
@@ -59,4 +60,18 @@ it('a change whose answer got lost twice is looked up', async () => {
   expect(await service.setDisplayName('Ada M.')).toMatchObject({ saved: false, unsure: true });
   expect(await service.setBio('Gate two')).toMatchObject({ saved: true, waiting: true });
   expect(await service.setBio('Gate six')).toMatchObject({ saved: false, unsure: true });
+});
+
+it("takes a gateway's no neither for the server's nor for a colleague without pictures", async () => {
+  const refused = async () => [
+    (await service.setDisplayName('Ada L.')).refused,
+    (await service.setBio('Gate two')).refused,
+    (await service.uploadAvatarForOutcome(new Blob(['a picture']), null)).refused,
+    await service.setChoice('whisper', true),
+    await service.theirPictures(7),
+  ];
+  answer(() => ({ status: 403, data: { message: 'Forbidden' } }));
+  expect(await refused()).toEqual([false, false, false, null, null]);
+  answer(() => refusal(403, 'profile_change_denied'));
+  expect(await refused()).toEqual([true, true, true, false, []]);
 });

@@ -230,7 +230,7 @@ const isDone = (answer: ServerAnswer | null): answer is Answered =>
 
 /** Whether its person has yet to be told that nobody knows what came of it. */
 const isUnsure = (answer: ServerAnswer | null): boolean =>
-  answer?.kind === 'busy' || (answer?.kind === 'offline' && mayHaveBeenDone(answer));
+  (answer?.kind === 'busy' || answer?.kind === 'offline') && mayHaveBeenDone(answer);
 
 const dataOf = (answer: ServerAnswer | null) => (isDone(answer) ? readObject(answer.body.data) : null);
 

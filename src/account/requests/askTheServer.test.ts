@@ -87,7 +87,7 @@ it.each<[FakeAnswer, object]>([
   ],
   [
     { status: 403, data: '' },
-    { kind: 'answered', status: 403, body: {}, headers: {} },
+    { kind: 'busy', status: 403, body: {}, headers: {} },
   ],
   [{ data: page }, { kind: 'offline', why: 'notTheServer' }],
   [

@@ -90,7 +90,8 @@ function refusal(
   const hasNoWord = statusCode === 401 && Object.keys(body).length === 0;
   const named = meaningOf(hasNoWord ? 'session_expired' : serverCode(body));
   // A server in trouble has decided nothing, whatever it says of a session or a person.
-  const classified = kind === 'busy' && named.userState !== 'retryLater' ? meaningOf(null) : named;
+  const isInTrouble = kind === 'busy' && statusCode !== 403;
+  const classified = isInTrouble && named.userState !== 'retryLater' ? meaningOf(null) : named;
   const { message } = classified;
   const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(

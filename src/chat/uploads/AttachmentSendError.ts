@@ -53,6 +53,8 @@ const byStatus: Record<number, AttachmentSendError> = {
 };
 
 export function attachmentErrorFromCode(code: string | null, status: number): AttachmentSendError {
+  // A gateway that lets nobody through names no reason.
+  if (status === 403 && !code) return 'unknown';
   return byCode.get(code) ?? byStatus[status] ?? 'unknown';
 }
 

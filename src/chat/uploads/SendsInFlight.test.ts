@@ -238,19 +238,22 @@ it('lets the video of an album wait for a line, as its pictures do', async () =>
   expect(sends.uploads.value).toMatchObject([{ waits: false, arrived: true }]);
 });
 
-it('sends a picture again until the server can take it, though that answers everything else meanwhile', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  let isInTrouble = true;
-  chat.answer = (path) => (path === 'send' && isInTrouble ? { status: 500 } : answerWith({}));
-  const sent = sendsPicture();
-  for (let seconds = 0; seconds < 90; seconds++) {
-    isInTrouble = seconds < 60;
-    await new CustomerChatService(chat.visit).unreadCounts('');
-    await vi.advanceTimersByTimeAsync(1_000);
-  }
-  expect(await sent).toBe('');
-  expect(chat.asked.filter(({ path }) => path === 'send')).toHaveLength(5);
-});
+it.each([500, 403])(
+  'sends a picture again until it is taken, though all else is answered meanwhile (%i)',
+  async (status) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    let isInTrouble = true;
+    chat.answer = (path) => (path === 'send' && isInTrouble ? { status } : answerWith({}));
+    const sent = sendsPicture();
+    for (let seconds = 0; seconds < 90; seconds++) {
+      isInTrouble = seconds < 60;
+      await new CustomerChatService(chat.visit).unreadCounts('');
+      await vi.advanceTimersByTimeAsync(1_000);
+    }
+    expect(await sent).toBe('');
+    expect(chat.asked.filter(({ path }) => path === 'send')).toHaveLength(5);
+  },
+);
 
 it('ends with the account, and says so: nothing is posted in the name of the next', async () => {
   const said = vi.spyOn(AppNotifications.instance, 'warning');

@@ -20,6 +20,8 @@ let chat: AccountInTest;
 let answers: FakeAnswer[];
 let toasts: string[];
 
+const no = (status: number, code: unknown = 'customer_chat_not_allowed') =>
+  status === 200 ? {} : { status, data: { ok: false, error: { code } } };
 const sent = () => chat.asked.filter(({ path }) => path !== 'history');
 
 beforeEach(async () => {
@@ -76,7 +78,7 @@ describe('reacting', () => {
 
   it('goes back to what the server had when two quick choices are refused', async () => {
     const thread = threadOf([{ ...one, reactions: [{ emoji: '✅', count: 2, mine: true, people: [] }] }]);
-    answers = [{ status: 403 }, { status: 403 }];
+    answers = [no(403), no(403)];
     const both = [thread.actions.react(one, '👍'), thread.actions.react(one, '🔥')];
     expect(marks(thread)).toEqual(['✅1,🔥1']);
     await Promise.all(both);
@@ -130,7 +132,7 @@ describe('forwarding', () => {
     [[404, 404, 404], [/^They were not passed on/]],
   ])('goes on in order after the conversation is left, and tells of %j', async (statuses, told) => {
     const thread = threadOf([]);
-    answers = statuses.map((status) => ({ status }));
+    answers = statuses.map(no);
     const notToBeKept = [one, two, three].map((message) => ({ ...message, allowDownload: false }));
     const forwarding = forwardChosen(thread, notToBeKept, crew);
     thread.close();
@@ -143,8 +145,8 @@ describe('forwarding', () => {
     vi.restoreAllMocks();
     const cards = AppNotifications.instance;
     onTestFinished(cards.hostIsPresent());
-    const restricted = { status: 403, data: { ok: false, error: { code: 'customer_chat_restricted' } } };
-    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted, { status: 403 }];
+    const restricted = no(403, 'customer_chat_restricted');
+    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted, no(403)];
     const told = [
       /^Sent to/,
       /^Sent to/,

@@ -1,13 +1,17 @@
+import type { AxiosResponse } from 'axios';
 import { expect, it, vi } from 'vitest';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { FinderNotAllowed, FinderService } from './FinderService.ts';
 
 vi.mock('../../account/requests/askTheServer.ts');
 
 async function targetsIn(body: JsonObject, status = 200) {
-  vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status, headers: {}, body });
+  vi.mocked(askTheServer).mockResolvedValue(
+    whatCameBack({ response: { status, data: body } as AxiosResponse }),
+  );
   return new FinderService(await memoryPrefs()).targets(new AbortController().signal);
 }
 
