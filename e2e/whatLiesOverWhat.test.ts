@@ -110,6 +110,16 @@ it('keeps toasts off who calls, who asks, and that the channel is lost', async (
   });
   await press(page, 'No thanks');
 
+  await page.setViewportSize(phone);
+  asksOnto(server, 'priya', 'amara', '12');
+  await sees(page, 'is asking you to join');
+  const mei = await MemberInTest.join(server, 'mei');
+  await mei.ask('ptt-start-sos', {});
+  await page.getByTestId('ptt-emergency').getByText('needs help').click({ trial: true });
+  await mei.ask('ptt-end-sos', {});
+  mei.socket.close();
+  await press(page, 'No thanks');
+
   colleagueCalls(server, 'jonas', 'amara');
   await status(page, 'Incoming call');
   await staysFree(page, { 'who calls': page.getByRole('heading', { name: 'Jonas Lindqvist' }) });

@@ -6,9 +6,9 @@ import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 export function watchInvitations(visit: AccountVisit, store: SharedPrefsStorageService): void {
-  const watch = new InvitationWatch(visit, store, async (invite, isSettled) => {
+  const watch = new InvitationWatch(visit, store, async (invite, isSettled, makeWay) => {
     const { openChannelInvite } = await import('../calls/invites/ChannelInviteScreen.tsx');
-    if (!visit.isOver) await openChannelInvite(invite, visit, isSettled);
+    return visit.isOver ? undefined : openChannelInvite(invite, visit, isSettled, makeWay);
   });
   watch.start(
     getIt.get(LiveStateService).changes.pipe(filter(({ action }) => action === 'channelInviteMoved')),

@@ -8,7 +8,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
-import { pushPage } from '../../ui/pages/pushPage.ts';
+import { type ClosePage, pushPage } from '../../ui/pages/pushPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
@@ -34,7 +34,8 @@ interface ChannelInviteScreenProps {
   invite: ChannelInvite;
   visit: AccountVisit;
   isSettled: Observable<unknown>;
-  close: () => void;
+  makeWay: Observable<unknown>;
+  close: ClosePage<'madeWay'>;
 }
 
 /** Ends when the page is closed. Going back gives no answer. */
@@ -42,16 +43,17 @@ export function openChannelInvite(
   invite: ChannelInvite,
   visit: AccountVisit,
   isSettled: Observable<unknown> = NEVER,
-): Promise<void> {
+  makeWay: Observable<unknown> = NEVER,
+): Promise<'madeWay' | undefined> {
   void AudioPlayerHelper.playChannelInvite();
-  return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, isSettled, close }} />, {
+  return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, isSettled, makeWay, close }} />, {
     name: 'invitation',
     slides: false,
     opensByItself: true,
   });
 }
 
-function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteScreenProps) {
+function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: ChannelInviteScreenProps) {
   useLockSafeScreen();
   const overTheFace = useFewToasts();
   const secondsLeft = useSecondsLeft(Math.min(invite.expiresIn, longest));
@@ -71,6 +73,11 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
     const following = isSettled.subscribe(() => settled());
     return () => following.unsubscribe();
   }, [isSettled]);
+  useEffect(() => {
+    if (answering) return;
+    const following = makeWay.subscribe(() => close('madeWay'));
+    return () => following.unsubscribe();
+  }, [makeWay, answering, close]);
   const service = new ChannelInvitesService({ visit });
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.

@@ -8,6 +8,7 @@ import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SosModel } from '../../channel/records/SosModel.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
@@ -61,9 +62,10 @@ beforeEach(async () => {
 });
 
 async function watching(): Promise<InvitationWatch> {
-  const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }) =>
-    opened.push(invitationId),
-  );
+  const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }) => {
+    opened.push(invitationId);
+    return undefined;
+  });
   watch.start(NEVER);
   await watch.look();
   return watch;
@@ -100,6 +102,7 @@ it('closes the page of an invitation that was answered on another device', async
     isOpen = true;
     await firstValueFrom(isSettled);
     isOpen = false;
+    return undefined;
   });
   await watch.look();
   await watch.look();
@@ -188,6 +191,26 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
   vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
   await later.look();
   expect(opened).toHaveLength(2);
+});
+
+it('makes way for a colleague who calls for help, and for each further one, and stays there as a card', async () => {
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const inDistress = ['mei', 'diego'].map((socketId) => SosModel.fromJson({ socketId }) ?? expect.fail());
+  const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }, _, makeWay) => {
+    opened.push(invitationId);
+    await firstValueFrom(makeWay);
+    return 'madeWay';
+  });
+  await watch.look();
+  expect(opened).toEqual([id]);
+  OnTheAir.instance.hold('a', 'sos');
+  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  for (const callers of [1, 2]) {
+    channel.sosCalls.next(inDistress.slice(0, callers));
+    await expect.poll(() => said).toHaveLength(callers);
+    vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
+    expect(opened).toHaveLength(callers + 1);
+  }
 });
 
 it.each([

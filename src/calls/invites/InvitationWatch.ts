@@ -1,10 +1,12 @@
 import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -26,8 +28,15 @@ const cardKey = 'invitation-beside';
 /** The id of an invitation that the person wants to see, also if it was shown before. */
 export const invitationAskedFor = new Subject<number>();
 
-/** Ends when its page is closed. `isSettled` tells that it was answered, on another device perhaps, or taken back. */
-type OpenInvitation = (invite: ChannelInvite, isSettled: Observable<unknown>) => Promise<unknown>;
+/**
+ * Ends when its page is closed, which may have made way without an answer. `isSettled` tells that it was answered, on
+ * another device perhaps, or taken back, and `makeWay` that the page hides somebody who needs help.
+ */
+type OpenInvitation = (
+  invite: ChannelInvite,
+  isSettled: Observable<unknown>,
+  makeWay: Observable<unknown>,
+) => Promise<'madeWay' | undefined>;
 
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
@@ -161,8 +170,11 @@ export class InvitationWatch {
     this.seen.add(invite.invitationId);
     this.isOpen = true;
     void notices.takeDown(this.store);
-    await this.openPage(invite, this.nothingIsPending).catch(() => this.seen.delete(invite.invitationId));
+    const opening = this.openPage(invite, this.nothingIsPending, anotherCallsForHelp());
+    const end = await opening.catch(() => 'failed' as const);
     this.isOpen = false;
+    if (end) this.seen.delete(invite.invitationId);
+    if (end === 'madeWay') void this.look();
   }
 
   private async sayOutcomes(): Promise<void> {
@@ -180,3 +192,10 @@ export class InvitationWatch {
 }
 
 const isOnScreen = () => appLifecycle.value === 'resumed';
+
+/** Not those who do already: whoever opens an invitation beside their SOS wants to see it. */
+function anotherCallsForHelp(): Observable<unknown> {
+  const { sosCalls } = getIt.get(SocketBloc);
+  const known = new Set(sosCalls.value.map(({ socketId }) => socketId));
+  return sosCalls.pipe(filter((calls) => calls.some(({ socketId }) => !known.has(socketId))));
+}
