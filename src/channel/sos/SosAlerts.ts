@@ -161,7 +161,7 @@ export class SosAlerts extends StayPart {
   /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
   private dropTheLost(): void {
     const { isConnected } = this.line;
-    const { stay } = this;
+    const { stay, session } = this;
     // The next join looks again.
     if (!isConnected || this.state.currentFloorState.status === 'reconnecting') return;
     for (const alert of this.ofColleagues) {
@@ -169,6 +169,8 @@ export class SosAlerts extends StayPart {
       this.ended(SosModel.toJson(alert));
       stay.events.callerLost.next(alert);
     }
+    // Whoever came back earlier has not seen this person come, and may have missed an end, too.
+    session.sos.tellOfItsEnd();
   }
 
   /**

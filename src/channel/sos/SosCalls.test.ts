@@ -607,6 +607,17 @@ describe('an own call for help', () => {
     expect(asked().length).toBeLessThan(5);
   });
 
+  it('has its end told again after a break, since others may have missed it in one of theirs', async () => {
+    const { sos, service, asked } = await onTheChannel();
+    await sos.sosStart();
+    await sos.sosEnd();
+    service.breakConnection();
+    await pass(10);
+    expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
+    const [start, , end] = service.sent.flatMap(([event, what]) => (event.endsWith('-sos') ? [what] : []));
+    expect(end?.request_id).toBe(start?.request_id);
+  });
+
   it('is told to whoever comes, and so is its end', async () => {
     const { sos, service, asked, stands } = await onTheChannel();
     const somebodyComes = async () => {
@@ -767,7 +778,7 @@ describe('what the service says to a call for help', () => {
       delete service.answers['ptt-end-sos'];
       for (const _break of [1, 2]) {
         service.breakConnection();
-        await pass(10);
+        await pass(4);
       }
       expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
     },

@@ -200,7 +200,12 @@ export class SosCalls extends SessionPart {
   /** Some services tell whoever comes only what happens from then on. */
   tellNewcomers(): void {
     void this.remindTheChannel();
-    if (!this.request) this.ends.tellNewcomers();
+    this.tellOfItsEnd();
+  }
+
+  /** Once more, for whoever was away. */
+  tellOfItsEnd(): void {
+    if (!this.request) this.ends.tellAgain();
   }
 
   /** After every change. In memory at once: the disk follows in its own time. */

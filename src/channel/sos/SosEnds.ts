@@ -39,7 +39,7 @@ export class SosEnds extends SessionPart {
     }
   }
 
-  tellNewcomers(): void {
+  tellAgain(): void {
     const { told } = this;
     if (told && this.mayTell(told)) void this.tell(told);
   }
