@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, firstValueFrom, merge, timer } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, merge, NEVER, switchMap, timer } from 'rxjs';
 import { Counter } from '../Counter.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
@@ -15,7 +15,7 @@ import type { CallState } from './records/CallState.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
 import { callIsMuted } from './voice/callIsMuted.ts';
 
-/** From the start of the app until the phone's service for their channel runs. */
+/** From the start of the app, or the end of a ring, until the phone's service for their channel runs. */
 const wayBackTakesAtMost = 5_000;
 
 const beforeItIsUp = new Map<CallStage, AnyTextKey>([
@@ -123,14 +123,20 @@ export class OngoingCall {
 
   /** The notice of a call stays when its run of the app is killed, and keeps this one awake until their channel does. */
   private async takeUpWhatAnEarlierRunLeft(): Promise<void> {
-    this.pressed(await callServiceChannel.consumePendingAction());
-    const { runs } = PttSessionServiceController.instance;
-    await firstValueFrom(merge(runs.pipe(filter(Boolean)), timer(wayBackTakesAtMost)));
+    const { flow } = this;
+    const kept = await callServiceChannel.consumePendingAction();
+    // One that has begun since was not meant.
+    if (flow === this.flow) this.pressed(kept);
+    const isBack = PttSessionServiceController.instance.runs.pipe(filter(Boolean));
+    const nothingLeadsBack = ActiveCallGuard.instance.busy.pipe(
+      switchMap((busy) => (busy === 'free' ? timer(wayBackTakesAtMost) : NEVER)),
+    );
+    await firstValueFrom(merge(isBack, nothingLeadsBack));
     await this.takeDownTheNoticeOf(undefined);
   }
 
   private pressed(action: string | null): void {
-    if (!this.flow || this.flow !== this.onTheNotice) return;
+    if (!this.flow || this.onTheNotice === null) return;
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
     else if (action === 'openCall') this.noticeOpened.countUp();
@@ -138,10 +144,13 @@ export class OngoingCall {
 
   private tellTheNotice(): void {
     const { flow, onTheNotice } = this;
-    if (!flow || (flow.stage === 'ringing' && !onTheNotice)) return;
+    const rings = flow?.stage === 'ringing';
+    if (!flow || (rings && onTheNotice === null)) return;
     const { callId, isGroup, peerName } = flow.call;
-    const what = flow === onTheNotice ? 'updateCall' : 'startCall';
-    this.onTheNotice = flow;
+    // Where none is there, an update shows nothing.
+    const mayBeThere = rings && onTheNotice === undefined;
+    const what = mayBeThere || flow === onTheNotice ? 'updateCall' : 'startCall';
+    if (!mayBeThere) this.onTheNotice = flow;
     void callServiceChannel[what]({
       callId,
       title: isGroup ? 'Group call' : peerName,

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { noNetwork } from '../account/AccountInTest.fixture.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
-import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
+import { callServiceChannel, type OngoingCallNotice } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
@@ -165,6 +165,41 @@ it.each([
     expect(stopCall).toHaveBeenCalledOnce();
   },
 );
+
+it.each([
+  ['the notice of a call that was killed with its run of the app', 'Mei 00:02', 'Ada Incoming call'],
+  ['none where there is no such notice', '', ''],
+])('has %s while it rings right after a start', async (_which, before, whileItRings) => {
+  const phone = { notice: before };
+  const shows = async ({ title, line }: OngoingCallNotice) => {
+    phone.notice = `${title} ${line}`;
+  };
+  vi.spyOn(callServiceChannel, 'startCall').mockImplementation(shows);
+  vi.spyOn(callServiceChannel, 'updateCall').mockImplementation(
+    async (call) => void (phone.notice && shows(call)),
+  );
+  vi.spyOn(callServiceChannel, 'stopCall').mockImplementation(async () => {
+    phone.notice = '';
+  });
+  here.call = wireCall('ringing', { call_id: '8', peer_name: 'Ada' });
+  const started = new OngoingCall();
+  const next = here.open(true);
+  // Of the call before: it was pressed while nothing ran.
+  vi.spyOn(callServiceChannel, 'consumePendingAction').mockImplementation(async () => {
+    started.take(next);
+    return 'mute';
+  });
+  started.startListening();
+  await here.pass(20_000);
+  expect([next.stage, started.muted.value, phone.notice]).toEqual(['ringing', false, whileItRings]);
+
+  const answering = vi.spyOn(next, 'stage', 'get').mockReturnValue('answering');
+  started.show(next);
+  expect(phone.notice).toBe('Ada Connecting…');
+  await started.free(next);
+  expect(phone.notice).toBe('');
+  answering.mockRestore();
+});
 
 describe('whoever has left their channel for a call', () => {
   const onNone = 'You are on no channel now. Open the app to go back to Valley.';
