@@ -25,6 +25,15 @@ it.each([
   expect(kinds).toEqual(expected);
 });
 
+it.each([
+  ['answered', { error: 'chat_read_only' }],
+  ['answered', { error: { code: 7 } }],
+  ['answered', { reason_code: 'no_seat' }],
+  ['busy', { message: 'Forbidden' }],
+])('a 403 is %s with %o: the server names its reason', (kind, body) => {
+  expect(whatCameBack(came(403, body)).kind).toBe(kind);
+});
+
 it('takes a wanted password for no answer, and a silence for what its code says', () => {
   expect(whatCameBack(came(403, { error: { code: 'password_change_required' } }))).toEqual({
     kind: 'offline',

@@ -1,5 +1,5 @@
 import { AxiosError, type AxiosResponse } from 'axios';
-import { readObject } from '../host/readers.ts';
+import { readObject, readText } from '../host/readers.ts';
 import { type JsonObject, textForm } from './contractReaders.ts';
 
 interface Said {
@@ -124,7 +124,12 @@ export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
 /** What the server calls the reason of its no. Empty where it names none. */
 export const errorCodeOf = (answer: ServerAnswer): string => ('status' in answer ? codeIn(answer.body) : '');
 
-const codeIn = (body: JsonObject): string => textForm(readObject(body.error)?.code);
+/** Each of the servers has its own place for it. */
+function codeIn(body: JsonObject): string {
+  const error = readObject(body.error) ?? body;
+  const code = readText(body.error)?.trim() || (error.code ?? error.reason_code ?? error.error_code);
+  return textForm(code).trim();
+}
 
 /** The server itself doesn't allow it. */
 export const isForbidden = (answer: ServerAnswer): boolean =>

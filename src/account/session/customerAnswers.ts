@@ -1,9 +1,10 @@
 import { isAxiosError } from 'axios';
-import { readObject, readText } from '../../host/readers.ts';
-import { type JsonObject, jsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
+import { readObject } from '../../host/readers.ts';
+import { type JsonObject, jsonObject, optionalString } from '../../network/contractReaders.ts';
 import {
   bodyOfSuccess,
   type Dropped,
+  errorCodeOf,
   type Heard,
   type Offline,
   passwordDue,
@@ -73,22 +74,20 @@ function failureIn(answer: ServerAnswer, isASignIn = false): AccountRepositoryEx
     case 'noSession':
       return sessionIsMissing('missing_session_token');
     case 'passwordDue':
-      return refusal({ kind: 'answered', status: 403, body: { error: passwordDue } });
+      return refusal({ kind: 'answered', status: 403, body: { error: passwordDue }, headers: {} });
     default:
       return noAnswer(answer);
   }
 }
 
-function refusal(
-  { kind, status: statusCode, body }: Pick<Heard, 'kind' | 'status' | 'body'>,
-  isASignIn = false,
-): AccountRepositoryException {
+function refusal(answer: Heard, isASignIn = false): AccountRepositoryException {
+  const { kind, status: statusCode, body } = answer;
   const serverSaid = serverMessage(body);
   const meaningOf = (code: string | null) =>
     CustomerErrorClassification.fromCustomerApi(code, { statusCode, serverSaid });
   // A gateway has a word for it. Only a server that knows the session says nothing at all.
   const hasNoWord = statusCode === 401 && Object.keys(body).length === 0;
-  const named = meaningOf(hasNoWord ? 'session_expired' : serverCode(body));
+  const named = meaningOf(hasNoWord ? 'session_expired' : errorCodeOf(answer) || null);
   // A server in trouble has decided nothing, whatever it says of a session or a person.
   const isInTrouble = kind === 'busy' && statusCode !== 403;
   const classified = isInTrouble && named.userState !== 'retryLater' ? meaningOf(null) : named;
@@ -110,13 +109,6 @@ function noAnswer({ kind, why }: Offline | Dropped): AccountRepositoryException 
     },
   );
   return AccountRepositoryException.fromCustomerError(classified);
-}
-
-function serverCode(body: JsonObject): string | null {
-  const said = readText(body.error)?.trim();
-  if (said) return said;
-  const error = readObject(body.error) ?? body;
-  return textForm(error.code ?? error.reason_code ?? error.error_code).trim() || null;
 }
 
 function serverMessage(body: JsonObject): string | null {
