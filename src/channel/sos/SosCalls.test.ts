@@ -618,6 +618,19 @@ describe('an own call for help', () => {
     expect(end?.request_id).toBe(start?.request_id);
   });
 
+  it('has its end told again after the next one, since nobody who came meanwhile has heard it', async () => {
+    const { sos, service } = await onTheChannel();
+    await sos.sosStart();
+    await sos.sosEnd();
+    await sos.sosStart();
+    service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
+    await pass(4);
+    await sos.sosEnd();
+    const idsOf = (event: string) => service.all(event).map(({ request_id }) => request_id);
+    const [first, second] = new Set(idsOf('ptt-start-sos'));
+    expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
+  });
+
   it('is told to whoever comes, and so is its end', async () => {
     const { sos, service, asked, stands } = await onTheChannel();
     const somebodyComes = async () => {

@@ -16,14 +16,16 @@ export class SosEnds extends SessionPart {
   /** Those whose end the service has yet to hear of. */
   owed: readonly SosRequest[] = [];
   private readonly reports = new SosReports(this.session);
-  /** The latest whose end it has heard of. Whoever was away then has not. */
-  private told: SosRequest | null = null;
+  /** Those whose end it has heard of. Whoever was away then has not. */
+  private told: readonly SosRequest[] = [];
   /** Those whose end it is being told of. */
   private readonly underWay = new Set<SosRequest>();
   private nextTry: ReturnType<typeof setTimeout> | undefined;
 
   async end(request: SosRequest): Promise<void> {
     const answer = this.mayTell(request) ? this.tell(request) : null;
+    // Nobody who came while this one was on has heard of the end of those before it.
+    if (answer) this.tellAgain();
     this.owed = [...this.owed, request];
     this.session.sos.remember();
     if (request.wasOut) await this.reports.report('end', request, this.outcomeOf(answer));
@@ -40,8 +42,7 @@ export class SosEnds extends SessionPart {
   }
 
   tellAgain(): void {
-    const { told } = this;
-    if (told && this.mayTell(told)) void this.tell(told);
+    for (const request of this.told) if (this.mayTell(request)) void this.tell(request);
   }
 
   private async outcomeOf(answer: Promise<unknown> | null): Promise<Outcome> {
@@ -71,7 +72,7 @@ export class SosEnds extends SessionPart {
       this.nextTry = setTimeout(() => this.tellWhatIsOwed(), triesAgainAfter);
     } else {
       this.owed = this.owed.filter((one) => one !== request);
-      this.told = request;
+      this.told = [...this.told, request];
       this.session.sos.remember();
       // The service hears again.
       this.tellWhatIsOwed();
