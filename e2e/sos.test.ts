@@ -265,6 +265,12 @@ it('tells whoever is not heard any more after a reload, and lets them call again
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
   await page.reload();
+  // The app is about to bring them back to their channel.
+  await press(page, 'SOS');
+  await says(page, 'Speak Now');
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+  await page.reload();
   await sees(page, 'Nobody is speaking.');
   expect(new URL(page.url()).pathname).toBe('/ptt');
 }, 120_000);

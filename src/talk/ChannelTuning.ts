@@ -51,8 +51,7 @@ export class ChannelTuning {
     following.add(() => {
       OneVoicePath.instance.hooks = null;
     });
-    await session.restoreJoinedSession();
-    theirs.takeUpTheStored();
+    await theirs.takeUpTheStored();
   }
 
   close(): void {

@@ -126,6 +126,11 @@ export class SocketBloc {
     return this.presses.pressedElsewhere;
   }
 
+  /** They are on one, or on the way there, or the app is about to set out with them. */
+  get mayComeOntoAChannel(): boolean {
+    return this.settingOut > 0 || this.channelLink.value !== 'notOnAChannel';
+  }
+
   /** A call for help waits until it is clear whether this leads them onto a channel. */
   async whileTheySetOut<T>(setOut: () => Promise<T>): Promise<T> {
     this.settingOut += 1;
@@ -196,6 +201,7 @@ export class SocketBloc {
   private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
     const { wish, choices } = this;
+    const wasCalling = OwnSos.isOn(this.ownSos.value);
     let isLate = false;
     const leaving = phone.consumePendingLeaveRequest().then((mustLeave) => {
       // They may have set out for a channel since, or call for help on the one that was taken up.
@@ -205,12 +211,16 @@ export class SocketBloc {
     await quietly(() => leaving, waitsForThePhone);
     isLate = true;
     if (wish !== this.wish) return;
+    if (this.channelLink.value !== 'notOnAChannel') return;
     const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
-    if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
-
-    const isKept = await phone.restoreActiveSession();
+    const isKept = room && name && (await phone.restoreActiveSession());
     if (wish !== this.wish) return;
-    if (!isKept) return this.leave({ isTheirWish: false });
+    if (!isKept) {
+      if (room && name) this.leave({ isTheirWish: false });
+      // However long ago that was: only they know whether they still need help.
+      if (wasCalling) this.session.sos.noChannelComes();
+      return;
+    }
     this.takeUp(room);
     this.tell({ kind: 'SocketJoinedRoom', joined: false });
   }
@@ -301,10 +311,6 @@ export class SocketBloc {
 
   private noteWhetherAChannelComes(): void {
     if (!this.mayComeOntoAChannel) this.session.sos.noChannelComes();
-  }
-
-  private get mayComeOntoAChannel(): boolean {
-    return this.settingOut > 0 || this.channelLink.value !== 'notOnAChannel';
   }
 
   /** A session that has ended is renewed without a word, once. */

@@ -3,7 +3,7 @@ import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeat
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
@@ -24,8 +24,9 @@ import { closeTheFailedSos, joinTheChannel, showOwnSos } from './ownSosActions.t
  */
 export async function openSOS(): Promise<void> {
   AppNotifications.instance.takeBack('sos-refused');
-  if (OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value)) return void showOwnSos();
-  const hasAChannel = currentOrNextChannel(prefs()) !== '';
+  const { ownSos, mayComeOntoAChannel } = getIt.get(SocketBloc);
+  if (OwnSos.isUnderWay(ownSos.value)) return void showOwnSos();
+  const hasAChannel = mayComeOntoAChannel || joinedChannelId(prefs()) !== '';
   const refusal = hasAChannel ? whyNot(prefs()) : null;
   if (hasAChannel && refusal === null) {
     return getIt.get(SocketRepository).sos.countDown(SosCountdownStore.chosenSeconds(prefs()));

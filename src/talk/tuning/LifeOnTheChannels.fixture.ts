@@ -223,7 +223,7 @@ export class LifeOnTheChannels {
   }
 
   /** The page is gone in the middle of whatever there was, and another one begins on what it has stored. */
-  async loadThePageAnew({ whose = 'ada' } = {}): Promise<void> {
+  async loadThePageAnew({ whose = 'ada', listTakes = 0 } = {}): Promise<void> {
     const { list, store } = this;
     const room = joinedChannelId(store);
     this.end();
@@ -232,7 +232,8 @@ export class LifeOnTheChannels {
     list.next({ ...list.value, isLoading: true });
     this.thePageBegins(whose);
     await vi.advanceTimersByTimeAsync(0);
-    this.theListComes();
+    if (listTakes > 0) setTimeout(() => this.theListComes(), listTakes);
+    else this.theListComes();
   }
 
   end(): void {

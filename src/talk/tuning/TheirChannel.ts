@@ -1,4 +1,4 @@
-import { delay, distinctUntilChanged, map, merge, of, switchMap, timer } from 'rxjs';
+import { delay, distinctUntilChanged, first, map, merge, of, switchMap, timer } from 'rxjs';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
@@ -20,6 +20,7 @@ import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { OpenChannels } from './OpenChannels.ts';
 import { StoredChoice } from './StoredChoice.ts';
 import type { TunedChannel } from './TunedChannel.ts';
+import { TuningState } from './TuningState.ts';
 import type { WayToAChannel } from './WayToAChannel.ts';
 
 /** A channel that comes and goes must not take them along each time. */
@@ -87,7 +88,11 @@ export class TheirChannel {
       }),
     );
     // Not within the release of the talk button.
-    const mayGoAgain = merge(turns.turnsOf('wayBack'), AppPermissions.changes).pipe(delay(0));
+    const mayGoAgain = merge(
+      turns.turnsOf('wayBack'),
+      turns.turnsOf('wayToHelp'),
+      AppPermissions.changes,
+    ).pipe(delay(0));
     following.add(mayGoAgain.subscribe(() => this.look()));
     following.add(() => {
       clearTimeout(this.later);
@@ -96,12 +101,27 @@ export class TheirChannel {
   }
 
   /** A page that begins anew brings them back to what they had chosen before it. */
-  takeUpTheStored(): void {
-    const { services, following } = this.tuned;
-    if (this.choice || following.closed) return;
-    this.choice = StoredChoice.read(services.store, services.scopeId);
-    this.fromBefore = this.choice && 'untold';
-    this.look();
+  async takeUpTheStored(): Promise<void> {
+    const { session, store, scopeId } = this.tuned.services;
+    const stored = () => StoredChoice.read(store, scopeId);
+    if (!stored()) return session.restoreJoinedSession();
+    await session.whileTheySetOut(async () => {
+      await session.restoreJoinedSession();
+      if (this.choice || this.tuned.following.closed) return;
+      // They may have left it by the phone's notice.
+      this.choice = stored();
+      this.fromBefore = this.choice && 'untold';
+      this.look();
+      if (this.choice) await this.theChannelsAreKnown();
+    });
+  }
+
+  private theChannelsAreKnown(): Promise<void> {
+    const { state, following } = this.tuned;
+    return new Promise((resolve) => {
+      following.add(state.pipe(first(TuningState.isKnown)).subscribe(() => resolve()));
+      following.add(resolve);
+    });
   }
 
   /** By their own wish, to the channel that the dial stands on. */
@@ -251,9 +271,8 @@ export class TheirChannel {
   private look(): void {
     clearTimeout(this.later);
     const { tuned, way, here, home, choice } = this;
-    const { isLoading, failure } = tuned.state.value;
     // Before a way of theirs has begun, their old choice still stands.
-    const isKnown = !isLoading && !failure && !tuned.following.closed;
+    const isKnown = TuningState.isKnown(tuned.state.value) && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
     if (here && this.isClosed(here)) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
@@ -368,7 +387,8 @@ export class TheirChannel {
 
   private get mayGoNow(): boolean {
     const { following, services } = this.tuned;
-    const isFree = !following.closed && services.turns.turnOf('wayBack') === 'now';
+    const isLost = !this.here && OwnSos.isUnderWay(this.ownSos);
+    const isFree = !following.closed && services.turns.turnOf(isLost ? 'wayToHelp' : 'wayBack') === 'now';
     return isFree && AppPermissions.of(services.store).channelJoin;
   }
 

@@ -15,4 +15,7 @@ export interface TuningState {
 export const TuningState = {
   isJoined: ({ link }: Pick<TuningState, 'link'>): boolean =>
     link === 'onTheChannel' || link === 'reconnecting',
+
+  /** Until then, nobody knows which channels are open to them. */
+  isKnown: ({ isLoading, failure }: TuningState): boolean => !isLoading && !failure,
 };

@@ -166,6 +166,22 @@ describe('a page that begins anew', () => {
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
   });
 
+  it.each([
+    ['at once', 0, 1],
+    ['while her channels are still on their way', 1, 7],
+    ['while it is being checked whether she may talk', 6, 10],
+  ])('takes her along when she calls for help %s', async (_when, pressed, countedDown) => {
+    ada.checksTake = 2_000;
+    await ada.loadThePageAnew({ listTakes: 5_000 });
+    await pass(pressed);
+    expect(ada.session.mayComeOntoAChannel).toBe(true);
+    ada.service.sos('press');
+    await pass(countedDown - pressed);
+    ada.callForHelp();
+    await pass(15);
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+  });
+
   it('brings her there or nowhere', async () => {
     ada.onlyOpen(names.filter((name) => name !== 'Harbour'));
     AppNotifications.instance.clear();
