@@ -4,7 +4,7 @@ import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
 import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
 import { intAt, orNull } from '../messages/fields.ts';
-import { textForm } from '../network/contractReaders.ts';
+import { type JsonObject, textForm } from '../network/contractReaders.ts';
 
 const targets = [
   'privateChat',
@@ -68,16 +68,20 @@ export const NoticeRoute = {
 
   to,
 
-  encode({ target, ...details }: NoticeRoute): string {
+  encode: (route: NoticeRoute): string => JSON.stringify(NoticeRoute.toJson(route)),
+
+  toJson({ target, ...details }: NoticeRoute): JsonObject {
     const given = Object.entries({ to: target, ...details }).filter(([, value]) =>
       typeof value === 'number' ? value > 0 : value,
     );
-    return JSON.stringify(Object.fromEntries(given));
+    return Object.fromEntries(given);
   },
 
   /** Null for the payloads of calls and invitations, and for a damaged one. */
-  decode(payload: string | null): NoticeRoute | null {
-    return orNull(readJson(payload), (json) => ({
+  decode: (payload: string | null): NoticeRoute | null => NoticeRoute.fromJson(readJson(payload)),
+
+  fromJson(value: unknown): NoticeRoute | null {
+    return orNull(value, (json) => ({
       target: targets.find((target) => target === json.to) ?? 'nowhere',
       notice: textForm(json.notice),
       person: intAt(json, 'person'),

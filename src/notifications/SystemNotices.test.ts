@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { connectedSystemKey } from '../account/servers/ConnectedSystem.ts';
-import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
+import type { LocalNotification, NotificationChannel } from '../host/notifications/LocalNotification.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { callForHelp } from '../messages/alerts/phrasings.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { SystemNotices } from './SystemNotices.ts';
@@ -12,19 +13,16 @@ const channels = new Set<string>();
 let store: SharedPrefsStorageService;
 let notices: SystemNotices;
 
-const newRun = () =>
-  new SystemNotices(
-    {
-      makeChannel: async ({ id }) => Boolean(channels.add(id)),
-      deleteChannel: async (id) => void channels.delete(id),
-      show: async (notification) => Boolean(shade.set(notification.id, notification)),
-      cancel: async (id) => void shade.delete(id),
-      showing: async () =>
-        shown().map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
-      takeLaunchPress: async () => null,
-    },
-    () => store,
-  );
+const tray = {
+  makeChannel: async ({ id }: NotificationChannel) => Boolean(channels.add(id)),
+  deleteChannel: async (id: string) => void channels.delete(id),
+  show: async (notification: LocalNotification) => Boolean(shade.set(notification.id, notification)),
+  cancel: async (id: number) => void shade.delete(id),
+  showing: async () =>
+    shown().map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
+  takeLaunchPress: async () => null,
+};
+const newRun = () => new SystemNotices(tray, () => store);
 const shown = () => [...shade.values()];
 const titles = () => shown().map(({ title }) => title);
 const show = (alert: Partial<AppAlert>) =>
@@ -45,6 +43,35 @@ it("shows a colleague's SOS on the full screen, and lets it and the branch's ala
   expect(shown().map(({ channel, ongoing }) => [channel.sound, ongoing])).toEqual([
     ['corvane_emergency_alert', undefined],
   ]);
+});
+
+it('stands once for each colleague who calls for help, also in a later run, and without a sound for those who stay', async () => {
+  const calls = (caller: string, actorUserId: number, wakeId: string) =>
+    AppAlert.of({ ...callForHelp(caller, 'Please respond.'), kind: 'emergency', actorUserId, wakeId });
+  const mei = calls('Mei', 4, 'channel-sos:m');
+  await notices.show(calls('Mei', 4, '11'));
+  await notices.show(mei);
+  expect(titles()).toEqual(['Mei needs help']);
+  notices = newRun();
+  await notices.show(calls('Kofi', 5, '12'));
+  expect(shown()).toMatchObject([
+    { title: 'Mei, Kofi needs help', body: 'Please respond.', fullScreen: true },
+  ]);
+  await notices.show(calls('Mei', 4, 'channel-sos:her-tablet'));
+  expect(titles()).toEqual(['Kofi, Mei needs help']);
+  expect(await notices.clearCalls((id) => id === 'channel-sos:her-tablet', [mei])).toHaveLength(1);
+  expect(shown()).toMatchObject([{ title: 'Kofi, Mei needs help', alertsOnlyOnce: true, fullScreen: false }]);
+  await notices.clearCalls((id) => id !== '12');
+  expect(titles()).toEqual(['Kofi needs help']);
+});
+
+it("shows a colleague's SOS on a phone that never says what it shows", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(tray, 'showing').mockReturnValueOnce(new Promise(() => {}));
+  void show({ kind: 'emergency' });
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(titles()).toEqual(['Ana']);
 });
 
 it('vibrates for the SOS of a colleague where the person wants no sound for it', async () => {

@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { devicePermissions } from '../account/permissions/devicePermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
+import { atMost } from '../host/atMost.ts';
 import type { LocalNotification, ShownNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
@@ -10,10 +11,13 @@ import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsSto
 import { inTurn } from '../storage/withLock.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { alertNotification } from './alertNotification.ts';
+import { CallForHelp } from './CallForHelp.ts';
 import { NoticeRoute } from './NoticeRoute.ts';
 import { noticeChannels } from './noticeChannels.ts';
 import { idForAlert, idForTransfer, noticeIds } from './noticeIds.ts';
 import { type TransferProgress, transferNotification } from './transferNotification.ts';
+
+const saysWhatItShowsWithin = 1_000;
 
 type Tray = Omit<typeof LocalNotifications, 'presses'>;
 
@@ -39,6 +43,7 @@ export class SystemNotices {
   }
 
   show(alert: AppAlert): Promise<boolean> {
+    if (alert.kind === 'emergency' && !alert.emergencyAlert) return this.showCall(this.callOf(alert));
     const payload = this.payloadFor(NoticeRoute.forAlert(alert));
     return this.post(() => this.notificationFor(alert, payload));
   }
@@ -89,26 +94,28 @@ export class SystemNotices {
     });
   }
 
-  /** Of the colleague's SOS that stands in a notification for this account. */
-  async shownEmergency(): Promise<NoticeRoute | null> {
+  /** Those for whom the notification of an SOS stands, for this account. */
+  async shownCalls(): Promise<CallForHelp[]> {
     const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
-    const route = shown ? NoticeRoute.decode(shown.payload) : null;
-    return route && this.isOwn(route) ? route : null;
+    return CallForHelp.decode(shown?.payload ?? '').filter((one) => this.isOwn(one));
   }
 
   /**
-   * Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. Gives the one
-   * that is over.
+   * Takes out those that are over, and gives them. The others stay without a sound, with all that are known to be
+   * `running`: of somebody who calls from two devices, only the newer call stands there.
    */
-  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<NoticeRoute | null> {
+  clearCalls(isOver: (wakeId: string) => boolean, running: readonly AppAlert[] = []): Promise<CallForHelp[]> {
     return inOrder(async () => {
-      const shown = await this.shownEmergency();
-      if (!shown?.alert || !isOver(shown.alert)) return null;
-      if (next) {
-        const notification = await this.notificationFor(next, this.payloadFor(NoticeRoute.forAlert(next)));
+      const shown = await this.shownCalls();
+      const over = shown.filter(({ alert }) => alert && isOver(alert));
+      if (over.length === 0) return over;
+      const stay = shown.filter((one) => !over.includes(one));
+      const calls = running.map((alert) => this.callOf(alert)).reduce(CallForHelp.add, stay);
+      if (calls.length > 0) {
+        const notification = await this.notificationOf(calls);
         await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });
       } else await this.tray.cancel(noticeIds.emergency);
-      return shown;
+      return over;
     });
   }
 
@@ -193,6 +200,27 @@ export class SystemNotices {
       await this.setUp();
       return this.tray.show(await make());
     });
+  }
+
+  /** Nobody who calls for help waits for a phone that is long in saying what it shows. */
+  private showCall(call: CallForHelp): Promise<boolean> {
+    return this.post(async () => {
+      const shown = await atMost(
+        saysWhatItShowsWithin,
+        this.shownCalls().catch(() => []),
+        [],
+      );
+      return this.notificationOf(CallForHelp.add(shown, call));
+    });
+  }
+
+  private callOf(alert: AppAlert): CallForHelp {
+    return CallForHelp.of(alert, this.activeAccount());
+  }
+
+  private notificationOf(calls: readonly CallForHelp[]): Promise<LocalNotification> {
+    const alert = AppAlert.of({ kind: 'emergency', ...CallForHelp.inOneNotice(calls) });
+    return this.notificationFor(alert, CallForHelp.encode(calls));
   }
 
   private async notificationFor(alert: AppAlert, payload: string): Promise<LocalNotification> {

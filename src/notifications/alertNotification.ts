@@ -11,10 +11,10 @@ interface Setting {
 }
 
 export function alertNotification(alert: AppAlert, payload: string, setting: Setting): LocalNotification {
-  const { title, sharedTitle, body } = alert;
+  const { title, body } = alert;
   return {
     id: idForAlert(alert),
-    title: sharedTitle || title,
+    title,
     ...(body && { body }),
     payload,
     // Of everything else, a locked phone shows what its owner has chosen.
@@ -32,7 +32,7 @@ function manner(
   switch (alert.kind) {
     case 'emergency': {
       const channel = soundsForAnSos ? emergency : emergencyFelt;
-      return { channel, priority: 'max', category: 'alarm', fullScreen: true };
+      return { channel, priority: 'max', category: 'alarm', fullScreen: true, showsWholeBody: true };
     }
     case 'broadcast':
       return { channel: broadcasts, priority: 'high', group: 'corvane.notices' };

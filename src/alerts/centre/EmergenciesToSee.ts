@@ -65,8 +65,9 @@ export class EmergenciesToSee {
     await quietly(
       () =>
         Promise.all([
-          SystemNotices.instance.shownEmergency().then(async (shown) => {
-            mayStand = shown !== null && !(await ask(shown.alert));
+          SystemNotices.instance.shownCalls().then(async (shown) => {
+            const areOver = await Promise.all(shown.map(({ alert }) => ask(alert)));
+            mayStand = areOver.includes(false);
           }),
           ...this.calls.map(({ wakeId }) => ask(wakeId)),
           ...callsOnScreen().map(ask),
@@ -76,7 +77,7 @@ export class EmergenciesToSee {
     if (this.visit.isOver) return;
     this.waiting = this.waiting.filter(({ alert }) => !over.has(alert.wakeId) && !wasWithdrawn(alert));
     for (const wakeId of over) AppNotifications.instance.takeBack(cardKeyOf(wakeId));
-    if (over.size > 0) void SystemNotices.instance.clearEmergency((id) => over.has(id), this.calls.at(-1));
+    if (over.size > 0) void SystemNotices.instance.clearCalls((id) => over.has(id));
     this.show(() => true);
     if (this.waiting.length === 0 && callsOnScreen().length === 0 && !mayStand) this.asking.stop();
   }

@@ -2,8 +2,8 @@ import { merge, type Subscription, switchMap, timer } from 'rxjs';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
-import { callerOf, isFromTheSame, namesOfCallers } from '../../messages/callerOf.ts';
+import { callForHelp, notice } from '../../messages/alerts/phrasings.ts';
+import { callerOf, isFromTheSame } from '../../messages/callerOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -43,13 +43,12 @@ export function alertOfSosOnTheChannel(
     return running[calls.findIndex(isEarlier)]?.wakeId ?? wakeIdStart + call.socketId;
   };
   const settleTheNotification = () =>
-    SystemNotices.instance.clearEmergency((wakeId) => wakeId.startsWith(wakeIdStart), running.at(-1));
+    SystemNotices.instance.clearCalls((wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId), running);
   const ends = channel.sosEnded.pipe(switchMap(() => timer(goesOnWithin)));
   const following = merge(channel.sosStarted, ends, channel.closed).subscribe(() => {
     const before = running;
     const now = channel.colleaguesSos;
-    const sharedTitle = needsHelp(namesOfCallers(now));
-    running = now.map((call) => ({ ...alertFor(call), sharedTitle, wakeId: wakeIdOf(call, now) }));
+    running = now.map((call) => ({ ...alertFor(call), wakeId: wakeIdOf(call, now) }));
     calls = now;
     const ended = before.filter(({ wakeId }) => !runs(wakeId));
     for (const { wakeId } of ended) {
@@ -70,8 +69,8 @@ export function alertOfSosOnTheChannel(
     channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
       const left = await settleTheNotification();
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
-      if (left && running.length === 0 && !isHere(left)) {
-        sayThatTheyMayNeedHelp(DirectoryNames.instance.nameOr('', left.person));
+      for (const call of running.length === 0 ? left : []) {
+        if (!isHere(call)) sayThatTheyMayNeedHelp(DirectoryNames.instance.nameOr(call.caller, call.person));
       }
     }),
   );
@@ -91,8 +90,7 @@ function alertFor(call: SosModel): AppAlert {
   const { userId, name } = callerOf(call);
   return AppAlert.of({
     kind: 'emergency',
-    title: needsHelp(name),
-    body: notice('sos.onChannel'),
+    ...callForHelp(name, notice('sos.onChannel')),
     channelId: call.room,
     actorUserId: userId,
   });

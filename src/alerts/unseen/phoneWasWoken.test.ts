@@ -3,7 +3,6 @@ import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
-import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { phoneWasWoken } from './phoneWasWoken.ts';
@@ -66,6 +65,24 @@ it.each(['call', 'invite', 'message'])(
   },
 );
 
+it('names everybody who calls for help, until their own call is over', async () => {
+  const amara = { wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'Emergency near the ridge' };
+  const jonas = { wake_id: 12, kind: 'sos', title: 'Jonas needs help', body: 'Emergency near the quay' };
+  events = [amara];
+  await woken('11', 'sos');
+  events = [amara, jonas];
+  await woken('12', 'sos');
+  const texts = () => [...here.shade.values()].map(({ title, body }) => [title, body]);
+  const each = ['Amara needs help. Emergency near the ridge.', 'Jonas needs help. Emergency near the quay.'];
+  expect(texts()).toEqual([['Amara, Jonas needs help', each.join('\n')]]);
+  events = [amara];
+  await woken('13', 'message');
+  expect(texts()[0]).toEqual(['Amara needs help', 'Emergency near the ridge.']);
+  events = [];
+  await woken('14', 'message');
+  expect(titles()).not.toContain('Amara needs help');
+});
+
 it("asks no server about the SOS of another account's", async () => {
   await saveTwoAccounts();
   await woken('11', 'sos');
@@ -117,12 +134,7 @@ it.each(['call', 'invite', 'message', 'sos'])(
     here.api.answer = answer;
     events = [11, 12].map((wake_id) => ({ wake_id, kind: 'sos', title: `Help ${wake_id}`, body: 'Here' }));
     await woken('12', 'sos');
-    expect(
-      vi
-        .mocked(LocalNotifications.show)
-        .mock.calls.map(([{ title }]) => title)
-        .slice(-2),
-    ).toEqual(['Help 11', 'Help 12']);
+    expect(titles()).toContainEqual(expect.stringContaining('Help 11 · Help 12'));
   },
 );
 

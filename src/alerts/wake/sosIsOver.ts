@@ -11,7 +11,8 @@ export async function sosIsOver(wakeId: string, store: Store): Promise<boolean> 
 
 /** No push tells of the end, so a notification of somebody's SOS stands only as long as this is asked again and again. */
 export async function withdrawAnSosThatIsOver(store: Store): Promise<void> {
-  const wakeId = (await SystemNotices.instance.shownEmergency())?.alert ?? '';
-  if (await sosIsOver(wakeId, store))
-    await SystemNotices.instance.clearEmergency((shown) => shown === wakeId);
+  const shown = await SystemNotices.instance.shownCalls();
+  const isOver = await Promise.all(shown.map(({ alert }) => sosIsOver(alert, store)));
+  const over = shown.filter((_one, at) => isOver[at]).map(({ alert }) => alert);
+  await SystemNotices.instance.clearCalls((wakeId) => over.includes(wakeId));
 }

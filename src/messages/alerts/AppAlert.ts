@@ -16,8 +16,8 @@ export type AlertKind = 'emergency' | 'call' | 'message' | 'broadcast' | 'channe
 export interface AppAlert {
   readonly kind: AlertKind;
   readonly title: string;
-  /** What its notification says in place of the title, where that stands for others too; else empty. */
-  readonly sharedTitle: string;
+  /** Who calls for help; else, and where nobody has told, empty. */
+  readonly caller: string;
   readonly body: string;
   /** Names the event on the server. */
   readonly wakeId: string;
@@ -52,7 +52,7 @@ export interface AppAlert {
 type NamesAConversation = Pick<AppAlert, 'scope' | 'actorUserId' | 'groupId' | 'channelId'>;
 
 const blank: Omit<AppAlert, 'kind' | 'title'> = {
-  sharedTitle: '',
+  caller: '',
   body: '',
   wakeId: '',
   platform: '',
@@ -129,7 +129,7 @@ export const AppAlert = {
     const dataFirst = (key: string) => data[key] ?? event[key];
     return {
       kind: kinds.get(kind) ?? 'channel',
-      sharedTitle: '',
+      caller: '',
       ...ServerWords.retell({ title, body: trimmed(event.body) }, event, kind),
       wakeId: textForm(event.wake_id),
       platform: textForm(data.platform),

@@ -3,9 +3,9 @@ import type { TextValues } from '../../ui/texts/PttLocalizations.ts';
 import {
   type AlertWords,
   aColleague,
+  callForHelp,
   invitation,
   type NoticeKey,
-  needsHelp,
   notice,
   readyToInstall,
   restrictionIsOver,
@@ -25,10 +25,10 @@ export function fromSay(say: JsonObject, body: string, automaticSender: string):
       return { title: notice('emergencyAlert.title'), body };
     case 'sos.near':
     case 'sos.lastSeen':
-      return place ? { title: needsHelp(name), body: notice(key, { place }) } : null;
+      return place ? callForHelp(name, notice(key, { place })) : null;
     case 'sos.inChat':
     case 'sos.field':
-      return { title: needsHelp(name), body: notice(key) };
+      return callForHelp(name, notice(key));
     case 'call.ringing':
       return { title: aColleague(name), body: notice('ring.text') };
     case 'call.over':

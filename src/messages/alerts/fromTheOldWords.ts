@@ -1,7 +1,7 @@
 import {
   type AlertWords,
+  callForHelp,
   invitation,
-  needsHelp,
   notice,
   readyToInstall,
   restrictionIsOver,
@@ -43,7 +43,7 @@ export function fromTheOldWords(
   switch (kind) {
     case 'sos': {
       const name = title === 'Somebody needs help' ? '' : found(/^(.+) needs help$/, title);
-      return name === null ? null : { title: needsHelp(name), body: whereHelpIsNeeded(body) };
+      return name === null ? null : callForHelp(name, whereHelpIsNeeded(body));
     }
     case 'call':
       if (title === 'Call ended') return { title: notice('call.ended'), body: '' };

@@ -5,6 +5,8 @@ import type { TextValues } from '../../ui/texts/PttLocalizations.ts';
 export interface AlertWords {
   readonly title: string;
   readonly body: string;
+  /** Who calls for help. */
+  readonly caller?: string;
 }
 
 export type NoticeKey = keyof typeof noticeTexts;
@@ -14,6 +16,12 @@ export const notice = (key: NoticeKey, values: TextValues = {}): string =>
 
 export const needsHelp = (name: string | readonly string[]): string =>
   name.length > 0 ? notice('sos.title', { name }) : notice('sos.titleNoName');
+
+export const callForHelp = (caller: string, body: string): AlertWords => ({
+  title: needsHelp(caller),
+  body,
+  caller,
+});
 
 export const aColleague = (name: string): string => name || notice('colleague');
 

@@ -1,0 +1,71 @@
+import { readJson } from '../host/readers.ts';
+import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { needsHelp } from '../messages/alerts/phrasings.ts';
+import { objectsAt, orNull } from '../messages/fields.ts';
+import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { NoticeRoute } from './NoticeRoute.ts';
+
+/**
+ * One of those for whom the notification of an SOS stands. They all share it, and its payload keeps them: so any page,
+ * and any later run of the app, can add somebody to it and take them from it.
+ */
+export interface CallForHelp extends NoticeRoute {
+  /** Empty where nobody has told. */
+  readonly caller: string;
+  readonly title: string;
+  readonly body: string;
+}
+
+export const CallForHelp = {
+  of: (alert: AppAlert, account: string | null): CallForHelp => {
+    const { caller, title, body } = alert;
+    return { ...NoticeRoute.forAccount(NoticeRoute.forAlert(alert), account), caller, title, body };
+  },
+
+  /** A push tells of a call, and its channel tells of the same one to whoever comes onto it. The newest is the last. */
+  add(calls: readonly CallForHelp[], newest: CallForHelp): CallForHelp[] {
+    const isTheSame = ({ alert, person, title }: CallForHelp) =>
+      person === null || newest.person === null
+        ? alert === newest.alert && (alert !== '' || title === newest.title)
+        : person === newest.person;
+    return [...calls.filter((one) => !isTheSame(one)), newest];
+  },
+
+  /** A press leads to the newest. */
+  encode(calls: readonly CallForHelp[]): string {
+    const all = calls.map(toJson);
+    return JSON.stringify({ ...all.at(-1), others: all.slice(0, -1) });
+  },
+
+  decode: (payload: string): CallForHelp[] =>
+    orNull(readJson(payload), (json) => [...objectsAt(json, 'others'), json].flatMap(fromJson)) ?? [],
+
+  /** Names everybody once. Where more is known of one of them, each has a line. */
+  inOneNotice(calls: readonly CallForHelp[]): { title: string; body: string } {
+    const distinct = (texts: string[]) => [...new Set(texts)];
+    const names = new Map(calls.map(({ person, caller }) => [person ?? caller, caller]));
+    const areNamed = calls.every(({ caller }) => caller);
+    const [body = '', ...others] = distinct(calls.map((one) => one.body));
+    const lines = distinct(calls.map((one) => NoticeWords.join(one.title, one.body)));
+    return {
+      title: areNamed
+        ? needsHelp([...names.values()])
+        : distinct(calls.map(({ title }) => title)).join(' · '),
+      body: others.length === 0 ? body : lines.join('\n'),
+    };
+  },
+};
+
+const toJson = ({ caller, title, body, ...route }: CallForHelp): JsonObject => ({
+  ...NoticeRoute.toJson(route),
+  caller,
+  title,
+  body,
+});
+
+function fromJson(json: JsonObject): CallForHelp[] {
+  const route = NoticeRoute.fromJson(json);
+  const [caller, title, body] = [textForm(json.caller), textForm(json.title), textForm(json.body)];
+  return route ? [{ ...route, caller, title: title || needsHelp(caller), body }] : [];
+}
