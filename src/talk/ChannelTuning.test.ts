@@ -580,7 +580,7 @@ describe('whoever has lost their channel', () => {
   });
 
   it('is brought to each other channel once while they call for help, and back to the first where none takes them', async () => {
-    const [summit, lake] = [channel(4, 'Summit'), channel(5, 'Lake')].map((one) => ({
+    const takingSos = [harbour, channel(4, 'Summit'), channel(5, 'Lake')].map((one) => ({
       ...one,
       canSendSos: true,
     }));
@@ -591,23 +591,24 @@ describe('whoever has lost their channel', () => {
       await settle(900);
       return session.log.length > before ? tuning.state.value.selected : 'stays';
     };
+    const afterFour = async (isForNow: boolean) => {
+      const then = [];
+      for (let times = 0; times < 4; times++) then.push(await afterARefusal(isForNow));
+      return then;
+    };
     await joinHarbour();
-    if (summit && lake) list.next(loaded(harbour, gate, summit, lake));
+    list.next(loaded(weather, gate, ...takingSos));
     session.ownSos.next({ kind: 'unconfirmed' });
     // It may take them again in a moment.
     expect(await afterARefusal(true)).toBe('stays');
     await settle(10_000);
-    const then = [];
-    for (let times = 0; times < 4; times++) then.push(await afterARefusal(true));
-    expect(then).toEqual(['Summit', 'Lake', 'Harbour', 'stays']);
-    // One that takes no SOS is better than none.
-    expect(await afterARefusal(false)).toBe('Gate');
-    // One that may yet take them is better, too.
-    expect(await afterARefusal(false)).toBe('Summit');
+    expect(await afterFour(true)).toEqual(['Summit', 'Lake', 'Harbour', 'stays']);
     session.ownSos.next(OwnSos.none);
     await settle(1_000);
     session.ownSos.next({ kind: 'sending' });
-    expect(await afterARefusal(true)).toBe('Lake');
+    expect(await afterARefusal(true)).toBe('Summit');
+    // One that may yet take them is better than one that ends their call, where they could only talk, or not even that.
+    expect(await afterFour(false)).toEqual(['Lake', 'Harbour', 'Gate', 'stays']);
   });
 
   it.each<[string, () => unknown, string, number]>([

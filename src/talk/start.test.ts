@@ -18,7 +18,13 @@ import { tuningOf } from './tuning/tuningOf.ts';
 it('whoever calls for help and is refused their channel is led to another one without any talk screen', async () => {
   const store = await signedInPrefs();
   const channels = [1, 2].map((id) =>
-    ChannelEntity.fromRow({ id, name: `Channel ${id}`, remote_channel_id: `c${id}`, can_listen: 1 }),
+    ChannelEntity.fromRow({
+      id,
+      name: `Channel ${id}`,
+      remote_channel_id: `c${id}`,
+      can_listen: 1,
+      can_send_sos: 1,
+    }),
   );
   const session = { ...noSocketRepository };
   getIt.lazySingleton(SharedPrefsStorageService, () => store);

@@ -49,12 +49,11 @@ it.each([
 });
 
 it.each([
-  ['the one of its name, though nobody may talk there', ['g1 Gate', 'h2 Harbour listen'], false, 'h2'],
-  ['one to talk on', ['c1 Closed none', 'w1 Weather listen', 'g1 Gate', 'y1 Yard sos'], false, 'g1'],
-  ['one that takes an SOS', ['w1 Weather listen', 'g1 Gate', 'y1 Yard sos'], true, 'y1'],
-  ['one to listen to, where there is no other', ['c1 Closed none', 'w1 Weather listen'], true, 'w1'],
-  ['nothing where none is open', ['c1 Closed none'], false, undefined],
-])('whoever has lost their channel gets %s', (_what, channels, needsSos, expected) => {
+  ['the one of its name, though nobody may talk there', ['g1 Gate', 'h2 Harbour listen'], 'h2'],
+  ['one to talk on', ['c1 Closed none', 'w1 Weather listen', 'g1 Gate', 'y1 Yard'], 'g1'],
+  ['one to listen to, where there is no other', ['c1 Closed none', 'w1 Weather listen'], 'w1'],
+  ['nothing where none is open', ['c1 Closed none'], undefined],
+])('whoever has lost their channel gets %s', (_what, channels, expected) => {
   const list = channels.map((channel, id) => {
     const [remote_channel_id, name, may = 'talk'] = channel.split(' ');
     return ChannelEntity.fromRow({
@@ -62,9 +61,8 @@ it.each([
       name,
       remote_channel_id,
       can_listen: may !== 'none',
-      can_speak: may === 'talk' || may === 'sos',
-      can_send_sos: may === 'sos',
+      can_speak: may === 'talk',
     });
   });
-  expect(channelToMoveToWhenTakenOff(list, ' Harbour ', { needsSos })?.serverChannelId).toBe(expected);
+  expect(channelToMoveToWhenTakenOff(list, ' Harbour ')?.serverChannelId).toBe(expected);
 });

@@ -43,6 +43,7 @@ const entityOf = (name: Name): ChannelEntity =>
   });
 
 const looksAgainEvery = 5_000;
+const sosTakesLong = 15_000;
 
 /** Lets people on or not, and goes on looking for a channel that was lost, as the real session does. */
 class VoiceService {
@@ -59,6 +60,7 @@ class VoiceService {
   private connections = 0;
   private interrupt = () => {};
   private again: ReturnType<typeof setTimeout> | undefined;
+  private unanswered: ReturnType<typeof setTimeout> | undefined;
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
@@ -109,7 +111,10 @@ class VoiceService {
   sos(event: OwnSosEvent): void {
     const { ownSos } = this.events;
     const kind = nextOwnSos(ownSos.value.kind, event);
-    if (kind !== ownSos.value.kind) ownSos.next(kind === 'notSent' ? { kind, why: '' } : { kind });
+    if (kind === ownSos.value.kind) return;
+    clearTimeout(this.unanswered);
+    if (kind === 'sending') this.unanswered = setTimeout(() => this.sos('takesLong'), sosTakesLong);
+    ownSos.next(kind === 'notSent' ? { kind, why: '' } : { kind });
   }
 
   private comeOff(sos: OwnSosEvent): void {

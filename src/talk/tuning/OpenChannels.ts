@@ -1,19 +1,15 @@
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { channelToMoveToWhenTakenOff } from '../../channel/list/channelToMoveToWhenTakenOff.ts';
 import type { NamedChannel } from '../../channel/NamedChannel.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 
-interface Needs {
-  /** They have called for help. */
-  readonly sos: boolean;
-  /** Their own channel may take them again in a moment, and is left for none that would end their SOS. */
-  readonly onlyWithSos: boolean;
-}
+const idOf = (channel: ChannelEntity) => ChannelEntity.pttChannelId(channel) ?? '';
 
 /** The channels that somebody may join: those on their list, but for those that the service keeps them off. */
 export class OpenChannels {
   private readonly tuned: TunedChannel;
-  /** Until their call for help is over, or until one leaves the list, is chosen again or lets them on. */
+  /** Until their call for help is over or all are asked again, or until one leaves the list, is chosen or lets them on. */
   private readonly refused = new Map<string, 'forNow' | 'forGood'>();
 
   constructor(tuned: TunedChannel) {
@@ -43,34 +39,38 @@ export class OpenChannels {
   }
 
   isListed(id: string): boolean {
-    return this.tuned.state.value.channels.some((one) => ChannelEntity.pttChannelId(one) === id);
+    return this.tuned.state.value.channels.some((one) => idOf(one) === id);
   }
 
   find(one: NamedChannel | null): ChannelEntity | null {
     const channel = one && this.tuned.find(one);
-    return channel && !this.refused.has(ChannelEntity.pttChannelId(channel) ?? '') ? channel : null;
+    return channel && !this.refused.has(idOf(channel)) ? channel : null;
   }
 
-  /** In place of one that is closed to them. */
-  nextBest(lost: NamedChannel, { sos, onlyWithSos }: Needs): ChannelEntity | null {
-    const others = this.tuned.state.value.channels.filter((one) => {
-      const id = ChannelEntity.pttChannelId(one) ?? lost.id;
-      return id !== lost.id && !this.refused.has(id) && (one.canSendSos || !onlyWithSos);
-    });
-    return channelToMoveToWhenTakenOff(others, lost.name, { needsSos: sos });
+  /** They have all refused whoever calls for help, and are asked again. */
+  mayAllTakeThem(): void {
+    this.refused.clear();
   }
 
-  /** Where none takes whoever calls for help, they wait for one that may yet do so, their own before all others. */
-  toWaitFor(lost: NamedChannel, own: NamedChannel | null): ChannelEntity | null {
-    const mayYet = [...this.refused].flatMap(([id, how]) => (how === 'forNow' ? id : []));
-    const id = mayYet.find((one) => one === own?.id) ?? mayYet[0];
-    return (id && id !== lost.id && this.tuned.find({ id })) || null;
-  }
-
-  /** Where all have refused whoever calls for help. */
-  toAskAgain(own: NamedChannel | null): ChannelEntity | null {
-    const takingSos = this.tuned.state.value.channels.filter(({ canSendSos }) => canSendSos);
-    const channel = takingSos.find((one) => ChannelEntity.pttChannelId(one) === own?.id);
-    return channel ?? channelToMoveToWhenTakenOff(takingSos, own?.name ?? '');
+  /**
+   * In place of one that is closed to them, their own before all others. Null where none is open.
+   *
+   * Whoever calls for help needs one that takes an SOS, and waits for it where it refuses them only for now: any other
+   * ends their call. But where there is none, they can at least talk on that.
+   */
+  nextBest(lost: NamedChannel, own: NamedChannel | null, sos: OwnSos): ChannelEntity | null {
+    const { channels } = this.tuned.state.value;
+    const home = own && this.tuned.find(own);
+    const best = (fits: (channel: ChannelEntity) => boolean) => {
+      const fitting = channels.filter(fits);
+      return fitting.find((one) => one === home) ?? channelToMoveToWhenTakenOff(fitting, lost.name);
+    };
+    const isOpen = (one: ChannelEntity) => idOf(one) !== lost.id && !this.refused.has(idOf(one));
+    if (sos.kind === 'none') return best(isOpen);
+    return (
+      best((one) => one.canSendSos && isOpen(one)) ??
+      best((one) => one.canSendSos && this.refused.get(idOf(one)) === 'forNow') ??
+      best((one) => isOpen(one) && (one.canSpeak || !OwnSos.isUnderWay(sos)))
+    );
   }
 }

@@ -41,7 +41,7 @@ const idOf = ChannelEntity.pttChannelId;
  * | elsewhere, and their choice is open             | back, when it is their turn                    |
  * | on none, and their choice has left their list   | to the next best, when it is their turn        |
  * | on none, and the service refuses their choice   | they stay off: they have read why              |
- * | calling for help, and no channel takes them     | theirs is asked again and again                |
+ * | calling for help, and no channel takes them     | all are asked again and again                  |
  * | off for a call                                  | nowhere, until `comeBackTo`, or they set out   |
  */
 export class TheirChannel {
@@ -57,6 +57,8 @@ export class TheirChannel {
   private cameBackAt = Number.NEGATIVE_INFINITY;
   private later: ReturnType<typeof setTimeout> | undefined;
   private askingAgain: ReturnType<typeof setTimeout> | undefined;
+  /** The channel from which the app leads them to another one, as long as they have not heard of that. */
+  private lost: string | null = null;
   /** They call for help, and the service has let nobody hear them for a while. */
   private callsInVain = false;
 
@@ -147,13 +149,14 @@ export class TheirChannel {
   isRefused(refusal: AccountRepositoryException): void {
     const { here, tuned, way, open } = this;
     const isTheChannels = isAboutTheChannel(refusal);
+    this.askAgainLater();
     if (here) open.refuse(here.id, 'forGood');
     // No other one would take them either.
     if (!isTheChannels && this.choice) open.refuse(this.choice.id, 'forGood');
     // They are about to leave it.
     if (way.isBeingChecked) return;
     const mayGoOn = isTheChannels && (way.isLed || OwnSos.isUnderWay(this.ownSos));
-    if (here && mayGoOn && (this.moveFrom(here) || this.isHeldByTheirSos())) return;
+    if (here && mayGoOn && (this.moveFrom(here) || OwnSos.isOn(this.ownSos))) return;
     const { store } = tuned.services;
     leaveChannelThatWasTakenAway(store, () => this.comeOff(), whyTheyAreOffIt(store, refusal));
   }
@@ -162,8 +165,9 @@ export class TheirChannel {
   isKeptOut(): void {
     const { here } = this;
     if (!here || this.way.isBeingChecked || (OwnSos.isOut(this.ownSos) && !this.callsInVain)) return;
+    this.askAgainLater();
     this.open.refuse(here.id, 'forNow');
-    this.moveFrom(here, { isForNow: true });
+    this.moveFrom(here);
   }
 
   leaveForACall(): void {
@@ -178,7 +182,7 @@ export class TheirChannel {
   async comeBackTo(left: NamedChannel): Promise<boolean> {
     const { session } = this.tuned.services;
     const known = this.home ?? this.open.find(left);
-    const channel = this.mayGoNow && (known ?? this.nextBest(left));
+    const channel = this.mayGoNow && (known ?? this.open.nextBest(left, this.choice, this.ownSos));
     if (!channel) return false;
     if (this.hasSetOut) return true;
     this.tuned.select(channel);
@@ -206,10 +210,12 @@ export class TheirChannel {
   }
 
   hear(state: SocketState): void {
+    // They are on a way again, on a channel or on none.
+    clearTimeout(this.askingAgain);
     switch (state.kind) {
       case 'SocketConnecting':
         this.isLeftForACall = false;
-        if (state.isTheirWish) takeBackWhereTheyGo();
+        if (state.isTheirWish) this.takeBackTheMove();
         if (state.isTheirWish || !this.choice) this.choose(this.here);
         break;
       case 'SocketJoinedRoom':
@@ -219,7 +225,7 @@ export class TheirChannel {
         this.choose(null);
         break;
       case 'LeaveState':
-        takeBackWhereTheyGo();
+        this.takeBackTheMove();
         if (state.isTheirWish) this.choose(null);
         this.look();
         break;
@@ -230,7 +236,10 @@ export class TheirChannel {
     const { here, choice, tuned } = this;
     this.isLeftForACall = false;
     this.fromBefore = null;
-    if (here) this.open.mayTakeThem(here.id);
+    if (here) {
+      this.open.mayTakeThem(here.id);
+      this.tellOfTheMove(here.name);
+    }
     // One that was made anew has another id.
     const chosen = choice && tuned.find(choice);
     if (!choice || (chosen && idOf(chosen) === here?.id)) this.choose(here);
@@ -270,11 +279,12 @@ export class TheirChannel {
   /** Where they should be, after whatever has happened. */
   private look(): void {
     clearTimeout(this.later);
-    const { tuned, way, here, home, choice } = this;
+    const { tuned, way, open, here, home, choice } = this;
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = TuningState.isKnown(tuned.state.value) && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
-    if (here && this.isClosed(here)) this.moveOff(here);
+    const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
+    if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
     else if (choice && !here && !tuned.find(choice) && this.mayGoNow) {
       if (this.moveFrom(choice) || this.fromBefore !== 'untold') return;
@@ -296,7 +306,8 @@ export class TheirChannel {
 
   private moveOff(from: NamedChannel): void {
     const { tuned, way } = this;
-    if (this.moveFrom(from) || this.isHeldByTheirSos()) return;
+    // Nobody's call for help ends because no channel takes them: one may open again.
+    if (this.moveFrom(from) || OwnSos.isOn(this.ownSos)) return;
     tuned.change({ selected: '', selectedId: '' });
     if (way.isUnderWay) {
       this.comeOff();
@@ -304,23 +315,19 @@ export class TheirChannel {
     } else leaveChannelThatWasTakenAway(tuned.services.store, () => this.comeOff());
   }
 
-  private isClosed({ id }: NamedChannel): boolean {
-    return !this.open.isListed(id) || this.open.isRefusedForGood(id);
+  /** Whoever calls for help, and is still refused by then, has been refused by every channel. */
+  private askAgainLater(): void {
+    clearTimeout(this.askingAgain);
+    this.askingAgain = setTimeout(() => {
+      if (this.way.isBeingChecked) this.askAgainLater();
+      else if (OwnSos.isOn(this.ownSos)) this.askAllAgain();
+    }, asksAgainAfter);
   }
 
-  /** Nobody's call for help ends because no channel takes them: one may open again. */
-  private isHeldByTheirSos(): boolean {
-    if (!OwnSos.isOn(this.ownSos)) return false;
-    // However much happens meanwhile.
-    this.askingAgain ??= setTimeout(() => this.askAgain(), asksAgainAfter);
-    return true;
-  }
-
-  private askAgain(): void {
-    const { tuned, open, choice, here } = this;
-    this.askingAgain = undefined;
-    if (!here || !this.isClosed(here) || !OwnSos.isOn(this.ownSos)) return;
-    const channel = open.toAskAgain(choice);
+  private askAllAgain(): void {
+    const { tuned, open, choice, ownSos } = this;
+    open.mayAllTakeThem();
+    const channel = open.nextBest({ id: '', name: '' }, choice, ownSos);
     if (channel) tuned.select(channel);
     tuned.services.session.lookForTheChannel();
   }
@@ -330,20 +337,14 @@ export class TheirChannel {
     this.way.end({ isTheirWish: this.way.isOnlyATry });
   }
 
-  /** False where no other channel is open to them. One that refuses them for now is left for none that takes no SOS. */
-  private moveFrom(from: NamedChannel, { isForNow = false } = {}): boolean {
-    const { home } = this;
+  /** False where they stay: no other channel is open to them, or theirs is the best to wait for. */
+  private moveFrom(from: NamedChannel): boolean {
     if (this.fromBefore && this.ownSos.kind === 'none') return false;
-    const isGood = home && idOf(home) !== from.id && (home.canSendSos || !isForNow);
-    const next = (isGood && home) || this.nextBest(from, isForNow) || this.open.toWaitFor(from, this.choice);
-    if (!next) return false;
+    const next = this.open.nextBest(from, this.choice, this.ownSos);
+    if (!next || idOf(next) === from.id) return false;
     VoiceTrace.event('channel.moved_off_taken_channel', { from: from.id, to: idOf(next) });
     this.moveOn(next, from);
     return true;
-  }
-
-  private nextBest(from: NamedChannel, onlyWithSos = false): ChannelEntity | null {
-    return this.open.nextBest(from, { sos: this.ownSos.kind !== 'none', onlyWithSos });
   }
 
   private goBack(channel: ChannelEntity): void {
@@ -351,19 +352,34 @@ export class TheirChannel {
     void this.goTo(channel);
   }
 
-  /** One that was made anew under the same name is no other one for them. */
-  private moveOn(channel: ChannelEntity, { name: lost }: NamedChannel): void {
-    if (channel.name.trim() !== lost.trim())
-      sayWhereTheyGo(t('ptt.movedOn', { lost, channel: channel.name }));
+  private moveOn(channel: ChannelEntity, { name }: NamedChannel): void {
+    this.lost ??= name;
+    takeBackWhereTheyGo();
     void this.goTo(channel);
   }
 
   private async goTo(channel: ChannelEntity): Promise<void> {
     this.tuned.select(channel);
-    AudioPlayerHelper.playChannelChg();
+    // Whoever calls for help hears of it once they are there. Until then, this one may refuse them too.
+    if (!OwnSos.isUnderWay(this.ownSos)) {
+      this.tellOfTheMove(channel.name);
+      AudioPlayerHelper.playChannelChg();
+    }
     const id = idOf(channel);
     if (!(await this.way.setOut({ isLed: true })) && id) this.open.refuse(id, 'forGood');
     this.look();
+  }
+
+  /** One that was made anew under the same name is no other one for them. */
+  private tellOfTheMove(channel: string): void {
+    const { lost } = this;
+    this.lost = null;
+    if (lost && channel.trim() !== lost.trim()) sayWhereTheyGo(t('ptt.movedOn', { lost, channel }));
+  }
+
+  private takeBackTheMove(): void {
+    this.lost = null;
+    takeBackWhereTheyGo();
   }
 
   /** Where they are, or are on their way to. */

@@ -155,11 +155,65 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
   return { isRight, story: story.join('\n  ') };
 }
 
-it('anybody is where they belong once all is well again', async () => {
-  const wrong: string[] = [];
-  for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
-    const { isRight, story } = await live(seed);
-    if (!isRight) wrong.push(story);
+/** She calls for help. Whatever happens, in the end one channel alone takes her. */
+async function callForHelp(seed: number): Promise<{ isRight: boolean; story: string }> {
+  const random = randomBy(seed);
+  const any = <T>(things: readonly [T, ...T[]]): T => things[random(things.length)] ?? things[0];
+  const life = await LifeOnTheChannels.begin();
+  const { service, session } = life;
+  await life.goTo('Harbour');
+  await pass(2_000);
+  life.callForHelp();
+  // Where her call ends.
+  let canOnlyTalk = false;
+  session.channelLink.subscribe(() => {
+    canOnlyTalk ||= life.where === 'Gate';
+  });
+  const story: string[] = [`Call for help ${seed}`];
+  const note = (what: string) => story.push(`${what}: ${life.where}, ${session.ownSos.value.kind}`);
+
+  const acts: Record<string, (name: Name) => unknown> = {
+    closes: (name) => life.close(name),
+    opens: (name) => life.reopen(name),
+    refusesForNow: (name) => service.refusals.set(name, 'forNow'),
+    refusesForGood: (name) => service.refusals.set(name, 'forGood'),
+    letsHerIn: (name) => service.refusals.delete(name),
+    fallsSilent: () => Object.assign(service, { isSilent: true }),
+    answers: () => Object.assign(service, { isSilent: false }),
+    networkChanges: () => service.networkChanges({ to: any(['another', 'none']) }),
+    networkIsBack: () => Object.assign(service, { hasANetwork: true }),
+  };
+  for (let step = 0; step < steps; step++) {
+    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
+    await acts[act]?.(name);
+    await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
+    note(`${act} ${name}`);
   }
-  expect(wrong.join('\n')).toBe('');
-}, 3_600_000);
+
+  const one = any(['Harbour', 'Summit', 'Lake'] as const);
+  for (const name of names) service.refusals.set(name, any(['forNow', 'forGood']));
+  service.refusals.delete(one);
+  Object.assign(service, { isSilent: false, hasANetwork: true });
+  life.reopen(one);
+  await pass(60_000);
+  note(`only ${one} takes her`);
+  const isRight = canOnlyTalk || session.ownSos.value.kind === 'live';
+  life.end();
+  return { isRight, story: story.join('\n  ') };
+}
+
+it.each([
+  ['anybody is where they belong once all is well again', live],
+  ['whoever calls for help is heard by the only channel that takes them', callForHelp],
+])(
+  '%s',
+  async (_what, happens) => {
+    const wrong: string[] = [];
+    for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
+      const { isRight, story } = await happens(seed);
+      if (!isRight) wrong.push(story);
+    }
+    expect(wrong.join('\n')).toBe('');
+  },
+  3_600_000,
+);

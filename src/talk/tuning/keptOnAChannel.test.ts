@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { speakCuesWith } from '../../channel/sayOutLoud.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { LifeOnTheChannels, names } from './LifeOnTheChannels.fixture.ts';
+import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -15,6 +17,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   ada.end();
+  speakCuesWith(null);
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -33,20 +36,42 @@ describe('somebody who has chosen Harbour', () => {
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
   });
 
-  it.each<[string, () => unknown, () => unknown]>([
-    ['her list is empty', () => ada.onlyOpen([]), () => ada.onlyOpen(['Lake'])],
-    ['all refuse her', () => {}, () => {}],
-  ])('is heard again by the first channel that takes her when %s for a minute', async (_why, close, open) => {
+  it.each([
+    ['all refuse her', 'forGood', names, names],
+    ['all refuse her for now', 'forNow', names, names],
+    ['her list is empty', 'forGood', [], ['Lake']],
+  ] as const)('is heard again by the first channel that takes her when %s for a minute', async (...row) => {
+    const [, refusal, listed, then] = row;
     ada.callForHelp();
-    for (const name of names) ada.service.refusals.set(name, 'forGood');
-    close();
+    for (const name of names) ada.service.refusals.set(name, refusal);
+    ada.onlyOpen(listed);
     ada.service.networkChanges({ to: 'another' });
     await pass(60);
     expect(ada.session.ownSos.value.kind).toBe('unconfirmed');
-    ada.service.refusals.clear();
-    open();
-    await pass(15);
-    expect([ada.session.channelLink.value, ada.session.ownSos.value.kind]).toEqual(['onTheChannel', 'live']);
+    ada.service.refusals.delete('Lake');
+    ada.onlyOpen(then);
+    await pass(20);
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Lake', 'live']);
+  });
+
+  it.each<[string, readonly Name[], string, string[]]>([
+    ['of none that refuses her', [], 'reconnecting', []],
+    ['of the one that takes her', ['Lake'], 'Lake', ['Harbour is closed to you now. You join Lake instead.']],
+    [
+      'of one that takes no SOS where no other does, since she can talk there',
+      ['Gate'],
+      'Gate',
+      ['Harbour is closed to you now. You join Gate instead.'],
+    ],
+  ])('hears, while she calls for help, %s', async (_what, takeHer, where, hears) => {
+    const heard: string[] = [];
+    speakCuesWith(async (words) => heard.push(words));
+    appLifecycle.next('hidden');
+    ada.callForHelp();
+    for (const name of names) if (!takeHer.includes(name)) ada.service.refusals.set(name, 'forGood');
+    ada.service.networkChanges({ to: 'another' });
+    await pass(60);
+    expect([ada.where, heard]).toEqual([where, hears]);
   });
 
   it('is heard again by her channel, however often something happens meanwhile', async () => {
@@ -60,6 +85,20 @@ describe('somebody who has chosen Harbour', () => {
       await pass(1);
     }
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+  });
+
+  it('is not interrupted on a channel that takes her call for help, though her list is empty', async () => {
+    ada.callForHelp();
+    ada.onlyOpen([]);
+    ada.service.networkChanges({ to: 'none' });
+    await pass(15);
+    ada.service.hasANetwork = true;
+    await pass(10);
+    const states: string[] = [];
+    ada.session.ownSos.subscribe(({ kind }) => states.push(kind));
+    ada.session.channelLink.subscribe((link) => states.push(link));
+    await pass(30);
+    expect(states).toEqual(['live', 'onTheChannel']);
   });
 
   it('stays where she was moved when Harbour is back, but refuses her', async () => {
