@@ -318,6 +318,20 @@ describe('an own call for help', () => {
     expect(cutsIn().slice(5)).toEqual([true]);
   });
 
+  it('cuts in again on whoever has talked ever since, as the service has not heard of it, and on nobody who answers', async () => {
+    const { sos, service } = await onTheChannel();
+    const cutsIn = () => service.all('ptt-start-sos').map(({ interrupt_floor }) => interrupt_floor);
+    service.answers['ptt-start-sos'] = () => silence;
+    service.tell('user-pushed-ptt-button', ada);
+    void sos.sosStart();
+    await pass(11);
+    expect(cutsIn()).toEqual([true, true, true]);
+    service.tell('user-released-ptt-button', ada);
+    service.tell('user-pushed-ptt-button', ada);
+    await pass(5);
+    expect(cutsIn().slice(3)).toEqual([false]);
+  });
+
   it('is heard over a service that takes longer for each answer than a request lasts', async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () =>

@@ -32,6 +32,8 @@ interface Asking {
   readonly timer: ReturnType<typeof setInterval>;
   /** Once it has, what comes after it over the same connection must not cut off whoever answers the caller. */
   hasYetToCutIn: boolean;
+  /** Who has talked ever since before it, by their connection: the service hasn't heard of it, and they answer nobody. */
+  talksOn: string | null;
 }
 
 /**
@@ -54,6 +56,7 @@ export class SosCalls extends SessionPart {
   start(): void {
     const { floorControl, releasePtt, sosEnded } = this.session.events;
     floorControl.subscribe((floor) => {
+      if (this.asking && this.asking.talksOn !== speakerOn(floor)) this.asking.talksOn = null;
       if (floor.status === 'reconnecting') this.interrupted('inDoubt');
       else if (!this.stay.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
@@ -303,6 +306,7 @@ export class SosCalls extends SessionPart {
     const isAskedAgain = this.room === roomName;
     const request = this.requestIn(roomName);
     this.stopAsking();
+    const talksOn = speakerOn(state.currentFloorState);
     this.interruptTheTalk();
     const timer = setInterval(() => {
       // Only its answer got lost where the service has told the whole channel.
@@ -310,7 +314,7 @@ export class SosCalls extends SessionPart {
       if (isTold) return this.answered(true, request, true);
       if (this.mayAskAgain) void this.askFor(asking, true);
     }, answersWithin);
-    const asking: Asking = { request, timer, hasYetToCutIn: true };
+    const asking: Asking = { request, timer, hasYetToCutIn: true, talksOn };
     this.asking = asking;
     await this.askFor(asking, isAskedAgain);
   }
@@ -320,7 +324,7 @@ export class SosCalls extends SessionPart {
    * been granted, and the answer got lost.
    */
   private async askFor(asking: Asking, isAskedAgain: boolean): Promise<void> {
-    const { request, hasYetToCutIn: interrupts } = asking;
+    const { request, hasYetToCutIn, talksOn } = asking;
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) this.stay.microphone.startRecord();
     // However late it comes: a service that is slow for this attempt is slow for the next ones too.
@@ -330,7 +334,7 @@ export class SosCalls extends SessionPart {
       else this.answered(answer, request, isAskedAgain);
     };
     asking.hasYetToCutIn = false;
-    await tellOfSos(this.session, 'start', request, { take, interrupts });
+    await tellOfSos(this.session, 'start', request, { take, interrupts: hasYetToCutIn || talksOn !== null });
   }
 
   private stopAsking(): void {
@@ -436,6 +440,12 @@ export class SosCalls extends SessionPart {
     const released = PttFloorControlState.fromReleaseAck(null, asked);
     stay.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
   }
+}
+
+/** Null also for somebody in distress: two who call for help must not cut each other off again and again. */
+function speakerOn(floor: PttFloorControlState): string | null {
+  const isAnothers = !floor.local && (floor.status === 'granted' || floor.status === 'busy');
+  return isAnothers && !PttFloorControlState.isForAnSos(floor) ? floor.holderSocketId : null;
 }
 
 /** Microseconds, as services expect them. Two callers may ask in the same millisecond, and are not one. */
