@@ -33,9 +33,9 @@ export class OngoingCall {
   /**
    * The one on the phone's notice, which keeps the app awake as that of the channel did before. A ring needs none. But in a
    * pocket where nothing runs any more the phone lets nothing begin, so a notice that is there goes on to the next ring.
-   * Undefined as long as one of an earlier run may be there.
+   * Null while it has none of this run of the app.
    */
-  private onTheNotice: CallFlow | null | undefined;
+  private onTheNotice: CallFlow | null = null;
   /** The call, once it is up. */
   readonly current = new BehaviorSubject<CallState | null>(null);
   readonly muted = callIsMuted;
@@ -132,11 +132,11 @@ export class OngoingCall {
       switchMap((busy) => (busy === 'free' ? timer(wayBackTakesAtMost) : NEVER)),
     );
     await firstValueFrom(merge(isBack, nothingLeadsBack));
-    await this.takeDownTheNoticeOf(undefined);
+    await this.takeDownTheNoticeOf(null);
   }
 
   private pressed(action: string | null): void {
-    if (!this.flow || this.onTheNotice === null) return;
+    if (!this.flow) return;
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
     else if (action === 'openCall') this.noticeOpened.countUp();
@@ -144,14 +144,12 @@ export class OngoingCall {
 
   private tellTheNotice(): void {
     const { flow, onTheNotice } = this;
-    const rings = flow?.stage === 'ringing';
-    if (!flow || (rings && onTheNotice === null)) return;
+    if (!flow) return;
     const { callId, isGroup, peerName } = flow.call;
-    // Where none is there, an update shows nothing.
-    const mayBeThere = rings && onTheNotice === undefined;
-    const what = mayBeThere || flow === onTheNotice ? 'updateCall' : 'startCall';
-    if (!mayBeThere) this.onTheNotice = flow;
-    void callServiceChannel[what]({
+    // Where no notice is there, an update shows none.
+    const takesIt = flow !== onTheNotice && (flow.stage !== 'ringing' || onTheNotice !== null);
+    if (takesIt) this.onTheNotice = flow;
+    void callServiceChannel[takesIt ? 'startCall' : 'updateCall']({
       callId,
       title: isGroup ? 'Group call' : peerName,
       line: this.noticeLine,
@@ -159,7 +157,7 @@ export class OngoingCall {
     });
   }
 
-  private async takeDownTheNoticeOf(flow: CallFlow | undefined): Promise<void> {
+  private async takeDownTheNoticeOf(flow: CallFlow | null): Promise<void> {
     if (flow !== this.onTheNotice) return;
     this.onTheNotice = null;
     await callServiceChannel.stopCall();
