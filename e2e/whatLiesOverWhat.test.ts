@@ -84,6 +84,10 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
     for (const control of [button('SOS').locator('..'), page.getByText('Ask on')])
       await eventually(async () => overlap(await boxOf(control), await boxOf(talkButton))).toBe(0);
   }
+  await staysFree(page, {
+    'their own SOS': button('SOS'),
+    'the last of the open controls': page.getByText('Ask on'),
+  });
   await page.setViewportSize(phone);
   await banner.getByText('needs help').click();
   const pin = page.getByTestId('place-page').getByTestId('place-pin');

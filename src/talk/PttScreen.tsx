@@ -43,7 +43,6 @@ export function PttScreen() {
 function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {
   const isJoined = TuningState.isJoined(useValue(screen.tuning.state));
   const window = useResponsive();
-  useToastsStandAside(room);
   const { isWatch } = room;
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
@@ -56,6 +55,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const place = useButtonRoom(talk, news);
   const [fanIsOpen, setFanIsOpen] = useState(false);
   if (fanIsOpen && !isJoined) setFanIsOpen(false);
+  useToastsStandAside(room, fanIsOpen);
   const fan = place && fanFor({ width: place.width, height: place.free });
   const above = fanIsOpen && fan?.direction === 'across' ? fanHeight : 0;
   return (
