@@ -3,8 +3,8 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 /** Else it is about the person or their device, and no other channel would take them either. */
-export const isAboutTheChannel = ({ code }: AccountRepositoryException): boolean =>
-  ['customer_channel_denied', 'rtc_admission_denied', 'channel_denied'].includes(code.trim().toLowerCase());
+export const isAboutTheChannel = ({ errorState }: AccountRepositoryException): boolean =>
+  errorState === 'channelDenied' || errorState === 'rtcAdmissionDenied';
 
 /** For somebody whom the service has refused their channel for good. */
 export function whyTheyAreOffIt(

@@ -76,18 +76,21 @@ describe('a refused rejoin', () => {
     expect(session.stay.state.currentRoom).toBe('harbour');
   });
 
-  it('takes whoever calls for help to another channel, if there is one, and is followed by others', async () => {
-    const { service, session, requestAdmission } = await onTheChannel();
-    const keptOut = vi.fn();
-    session.owner.onSosKeptOut = keptOut;
-    requestAdmission.mockImplementation(async () => refuse('channel_denied'));
-    service.breakConnection();
-    await pass(4);
-    expect(keptOut).not.toHaveBeenCalled();
-    session.events.ownSos.next({ kind: 'unconfirmed' });
-    await pass(60);
-    expect(keptOut.mock.calls.length).toBeGreaterThan(1);
-  });
+  it.each(['channel_denied', 'channel_disabled'])(
+    'takes whoever calls for help to another channel, if there is one, and is followed by others: %s',
+    async (code) => {
+      const { service, session, requestAdmission } = await onTheChannel();
+      const keptOut = vi.fn();
+      session.owner.onSosKeptOut = keptOut;
+      requestAdmission.mockImplementation(async () => refuse(code));
+      service.breakConnection();
+      await pass(4);
+      expect(keptOut).not.toHaveBeenCalled();
+      session.events.ownSos.next({ kind: 'unconfirmed' });
+      await pass(60);
+      expect(keptOut.mock.calls.length).toBeGreaterThan(1);
+    },
+  );
 
   it("is nobody's when the person has left meanwhile", async () => {
     const { service, session, store, requestAdmission } = await onTheChannel();
