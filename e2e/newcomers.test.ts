@@ -101,8 +101,12 @@ it('visits as a guest until they leave, until the host or the clock ends it, or 
   await sees(page, 'Your guest visit to Tarnfell has ended.');
 
   await visit(page);
+  // Else the server says that its own clock was not set.
+  await page.context().setOffline(true);
   await page.clock.fastForward('01:00:15');
+  await page.clock.runFor(15_000);
   await sees(page, 'Your guest visit to Tarnfell has ended.');
+  await page.context().setOffline(false);
   expect(await secretsKeptBy(page)).toEqual([]);
 
   const another = await here.newWindow();

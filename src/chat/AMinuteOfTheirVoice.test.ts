@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
@@ -41,8 +42,8 @@ it.each([
   'sends what a guest says while the server still takes it: %i ms before their time is up',
   async (...row) => {
     const [left, durationMs] = row;
-    const expiresAt = new Date(Date.now() + left);
-    GuestVisit.live.next({ visitName: '', channelName: '', branchName: '', expiresAt, mayTalk: true });
+    const guest_visit = { seconds_left: left / 1000 };
+    GuestVisit.live.next(GuestPass.fromLogin({ guest: true, guest_visit }));
     onTestFinished(() => GuestVisit.live.next(null));
     const { upload, minute, outcomes } = await afterACallForHelp();
     await pass(left - 1_000);

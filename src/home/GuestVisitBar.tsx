@@ -23,8 +23,13 @@ export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
   const pass = useValue(GuestVisit.live);
   const [, lookAgain] = useReducer((count: number) => count + 1, 0);
   const [leaving, setLeaving] = useState(false);
+  const [wasOver, setWasOver] = useState(false);
   const look = useEffectEvent(() => {
-    if (leaving || !pass || GuestPass.timeLeft(pass) !== 0) return lookAgain();
+    const isOver = pass !== null && GuestPass.timeLeft(pass) === 0;
+    setWasOver(isOver);
+    lookAgain();
+    // This device's clock may just have been set. By the second look, the server has told its own time.
+    if (leaving || !isOver || !wasOver) return;
     setLeaving(true);
     onExpired();
   });

@@ -3,7 +3,7 @@ import { GuestPass } from './GuestPass.ts';
 
 const now = Date.parse('2026-05-01T12:00:00Z');
 
-it('reads the terms of a visit, and trusts the time left more than the clock', () => {
+it("reads the terms of a visit, and from the time left what the server's clock says", () => {
   const answer = {
     guest: true,
     guest_visit: {
@@ -18,13 +18,15 @@ it('reads the terms of a visit, and trusts the time left more than the clock', (
     visitName: 'Harbour day',
     channelName: 'Visitors',
     branchName: 'North',
-    expiresAt: new Date('2026-05-01T12:01:30Z'),
+    letInAt: new Date('2026-05-01T12:58:30Z'),
+    expiresAt: new Date('2026-05-01T13:00:00Z'),
     mayTalk: true,
   });
 });
 
 it.each([
   ['an end', { expires_at: '2026-05-01T13:00:00Z', seconds_left: 0 }, new Date('2026-05-01T13:00:00Z'), true],
+  ['a time left alone', { seconds_left: 60 }, new Date('2026-05-01T12:01:00Z'), true],
   ['no end that can be read, and silence', { expires_at: 'tonight', may_talk: false }, null, false],
 ])('reads a visit with %s', (_what, guest_visit, expiresAt, mayTalk) => {
   expect(GuestPass.fromLogin({ guest: true, guest_visit }, now)).toMatchObject({ expiresAt, mayTalk });

@@ -1,11 +1,14 @@
 import { readObject } from '../../host/readers.ts';
 import { optionalDateTime, optionalString } from '../../network/contractReaders.ts';
+import { ServerClock } from '../requests/ServerClock.ts';
 
 /** On what terms a guest is let in. */
 export interface GuestPass {
   readonly visitName: string;
   readonly channelName: string;
   readonly branchName: string;
+  /** Both by the server's clock, as far as it tells what that says. */
+  readonly letInAt: Date;
   readonly expiresAt: Date | null;
   readonly mayTalk: boolean;
 }
@@ -16,22 +19,21 @@ export const GuestPass = {
     if (answer.guest !== true) return null;
     const visit = readObject(answer.guest_visit) ?? {};
     const channel = readObject(answer.guest_channel) ?? {};
+    const end = optionalDateTime(visit, 'expires_at');
     const secondsLeft = visit.seconds_left;
-    // The time left is right even when this device's clock is not.
-    const counted = typeof secondsLeft === 'number' && secondsLeft > 0;
+    const left = typeof secondsLeft === 'number' && secondsLeft > 0 ? Math.round(secondsLeft) * 1000 : 0;
     return {
       visitName: optionalString(visit, 'name') ?? '',
       channelName: optionalString(channel, 'name') ?? '',
       branchName: optionalString(visit, 'branch_name') ?? '',
-      expiresAt: counted
-        ? new Date(now + Math.round(secondsLeft) * 1000)
-        : optionalDateTime(visit, 'expires_at'),
+      letInAt: new Date(end && left ? end.getTime() - left : now),
+      expiresAt: end ?? (left ? new Date(now + left) : null),
       mayTalk: visit.may_talk !== false,
     };
   },
 
   /** In milliseconds; null for a visit without an end. */
-  timeLeft: ({ expiresAt }: GuestPass, now = Date.now()): number | null =>
+  timeLeft: ({ expiresAt }: GuestPass, now = ServerClock.at()): number | null =>
     expiresAt && Math.max(0, expiresAt.getTime() - now),
 
   sayLeft(milliseconds: number): string {

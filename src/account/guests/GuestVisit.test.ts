@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { GuestPass } from './GuestPass.ts';
 import { GuestVisit } from './GuestVisit.ts';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 function visit(branchName: string, leftByChoice: boolean): void {
-  GuestVisit.pendingPass = { visitName: '', channelName: '', branchName, expiresAt: null, mayTalk: true };
+  GuestVisit.pendingPass = GuestPass.fromLogin({ guest: true, guest_visit: { branch_name: branchName } });
   GuestVisit.began();
   expect(GuestVisit.pass?.branchName).toBe(branchName);
   GuestVisit.leftByChoice = leftByChoice;

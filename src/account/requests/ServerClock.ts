@@ -17,9 +17,9 @@ export const ServerClock = {
   /** For what others are told the time of. */
   stamp: (time: Date): string => new Date(ServerClock.at(time.getTime())).toISOString(),
 
-  /** The `Date` of an answer that the visit's server has just given. Less than a minute may be the line's doing. */
-  heard(visit: AccountVisit | null, date = ''): void {
-    const off = timeUntil(Date.parse(date));
+  /** What the visit's server has just said of its time, mostly with the `Date` of an answer. Less than a minute may be the line's doing. */
+  heard(visit: AccountVisit | null, date: string | Date = ''): void {
+    const off = timeUntil(new Date(date));
     if (!Number.isNaN(off)) ofVisit(visit).ahead = Math.abs(off) < minute ? 0 : off;
   },
 };

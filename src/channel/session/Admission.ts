@@ -1,7 +1,9 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { timeUntil } from '../../host/timeUntil.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -57,7 +59,8 @@ export class Admission extends SessionPart {
     const expiresAt = parseIsoDate(await secret('rtc_admission_expires_at'));
     const isFresh = token === this.fresh;
     this.fresh = null;
-    if (!isFresh && (!expiresAt || expiresAt <= new Date())) return drop('expired_rtc_admission');
+    if (!isFresh && (!expiresAt || timeUntil(ServerClock.here(expiresAt)) <= 0))
+      return drop('expired_rtc_admission');
     const signalingUrl = trustedSignalingUrl(store, await secret('rtc_admission_signaling_url'));
     return signalingUrl ? { channel, token, signalingUrl } : drop('invalid_rtc_admission');
   }

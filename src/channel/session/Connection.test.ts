@@ -1,4 +1,5 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
 import { admissionToken, admit, sessionInTest, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
@@ -38,6 +39,21 @@ describe('the admission', () => {
     await expect(session.connection.connect()).rejects.toMatchObject({ code });
     expect(service.connects).toEqual([]);
     expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
+  });
+
+  it.each([
+    ['fast', 1],
+    ['slow', -1],
+  ])("lasts as long as the server's clock says on a device that is an hour %s", async (_how, hours) => {
+    const hour = 3_600_000 * hours;
+    onTestFinished(() => ServerClock.heard(null, new Date().toUTCString()));
+    ServerClock.heard(null, new Date(Date.now() - hour).toUTCString());
+    const { store, service, session } = await sessionInTest();
+    await admit(store, 'harbour', { lasts: -60_000 - hour });
+    await expect(session.connection.connect()).rejects.toMatchObject({ code: 'expired_rtc_admission' });
+    await admit(store, 'harbour', { lasts: 60_000 - hour });
+    await session.connection.connect();
+    expect(service.connects).toHaveLength(1);
   });
 });
 

@@ -1,5 +1,7 @@
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -16,5 +18,7 @@ export async function letIn(
     store.setBoolValue('must_change_password', mustChangePassword),
   ]);
   await beginVisit(store);
+  // Before its first answer: on a device whose clock is off, the visit would seem to be over.
+  if (mode === 'guest') ServerClock.heard(AccountVisit.current.value, GuestVisit.pass?.letInAt);
   return mustChangePassword ? '/change_password' : '/ptt';
 }
