@@ -7,6 +7,7 @@ import type { ChannelStay } from '../session/ChannelStay.ts';
 import type { SignalingSocket } from '../session/SignalingSocket.ts';
 import { StayPart } from '../session/StayPart.ts';
 import { SosPriorityCallState } from './SosPriorityCallState.ts';
+import type { SosRequest } from './UnfinishedSos.ts';
 
 const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
@@ -74,10 +75,13 @@ export class SosAlerts extends StayPart {
     return isAnothers || this.onMyOtherDevices.length > 0;
   }
 
-  /** Some services know one call a person, and by now that is another device's. One without a line can't end it. */
-  get isTakenOver(): boolean {
-    const there = this.onMyOtherDevices.filter((one) => this.isHere(one));
-    const others = new Set(there.map(({ socketId }) => socketId));
+  /** Some services know one call a person, and by now that is another device's, which may have lost its line. */
+  isTakenOver({ requestId }: SosRequest): boolean {
+    const isAnother = (alert: SosModel) => {
+      const id = this.requestIdOf(alert.socketId);
+      return id === null ? this.isHere(alert) : id !== requestId;
+    };
+    const others = new Set(this.onMyOtherDevices.filter(isAnother).map(({ socketId }) => socketId));
     const isMine = (socketId: string) => others.has(socketId) || this.line.isOwnSocket(socketId);
     return others.has([...this.told.keys()].findLast(isMine) ?? '');
   }

@@ -645,6 +645,23 @@ describe('an own call for help', () => {
     expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
   });
 
+  it('that is over takes nobody the alert of their other device, which has lost its line', async () => {
+    const { sos, service, store } = await onTheChannel();
+    await store.setStringValue('active_account_id', '7');
+    const phone = { room: 'harbour', name: 'Kim', socket_id: 'phone', request_id: 'sos-9' };
+    service.tell('new-participant-joined', { ...phone, account_id: 7 });
+    await pass(4);
+    await sos.sosStart();
+    await sos.sosEnd();
+    service.tell('ptt-start-sos', phone);
+    service.tell('peer-disconnected', phone);
+    service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
+    await pass(4);
+    expect(service.all('ptt-end-sos')).toHaveLength(1);
+    await sos.endTheOneElsewhere();
+    expect(service.all('ptt-end-sos')[1]).toMatchObject({ request_id: 'sos-9' });
+  });
+
   it('is told to whoever comes, and so is its end', async () => {
     const { sos, service, asked, stands } = await onTheChannel();
     const somebodyComes = async () => {

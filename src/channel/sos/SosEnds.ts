@@ -59,7 +59,7 @@ export class SosEnds extends SessionPart {
   private mayTell(request: SosRequest): boolean {
     const { alerts } = this.stay;
     const { sos } = this.session;
-    return this.canTell(request) && sos.room !== request.room && !alerts.isTakenOver;
+    return this.canTell(request) && sos.room !== request.room && !alerts.isTakenOver(request);
   }
 
   private async tell(request: SosRequest): Promise<unknown> {
