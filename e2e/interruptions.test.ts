@@ -118,9 +118,7 @@ it('loses no word of somebody who writes while another one calls and a third inv
   asksOnto(server, 'priya', 'amara', '12');
   await words.pressSequentially(`${lines.join('\n').slice(3)}\n`, { delay: 100 });
   expect(host.ringer.tone).not.toBeNull();
-  // Between two messages there is a pause: until it is over, Enter sends nothing.
-  const sent = () => messagesOf(server, 'amara', 'team').map(({ body }) => body);
-  await eventually(async () => [...sent(), await words.inputValue()].join('')).toBe(lines.join(''));
+  await eventually(() => messagesOf(server, 'amara', 'team').map(({ body }) => body)).toEqual(lines);
   await status(page, 'Incoming call');
   await declines(page);
   await sees(page, 'is asking you to join');
