@@ -5,7 +5,10 @@ export type CallBusyState = 'free' | 'ringing' | 'inCall';
 
 const justNow = 1_500;
 
-/** One call at a time: whether there is one, and which. */
+/**
+ * One call at a time: whether there is one, and which. `OngoingCall` alone says so, and whatever a call depends on itself,
+ * as `turnOf` does, reads it here.
+ */
 export class ActiveCallGuard {
   static readonly instance = new ActiveCallGuard();
 

@@ -1,8 +1,10 @@
 import { BehaviorSubject, EMPTY } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, type Mock, onTestFinished, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { LastAnswers } from '../account/requests/LastAnswers.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { OngoingCall } from '../calls/OngoingCall.ts';
 import { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import { GetAllChannelsUseCase } from '../channel/list/GetAllChannelsUseCase.ts';
@@ -21,12 +23,13 @@ let microphone: PermissionStatus;
 let channels: ChannelBloc;
 let session: {
   state: BehaviorSubject<SocketState>;
-  goTo(room: string, name: string): void;
+  goTo: Mock<(room: string, name: string) => void>;
   leave(): void;
 };
 let selection: ChannelSelection;
 const onJoined = vi.fn();
 const openSettings = vi.fn(async () => {});
+const endTheCall = vi.fn(async (_channel: string) => true);
 const told = () => AppNotifications.instance.showing.value.map(({ message }) => message);
 const chosen = () => selection.state.value.channel?.name;
 
@@ -47,7 +50,14 @@ beforeEach(async () => {
     leave: vi.fn(() => session.state.next({ kind: 'LeaveState', isTheirWish: true })),
   };
   const permissions = { status: async () => microphone, request: async () => microphone, openSettings };
-  selection = new ChannelSelection({ store, channels, session, permissions, onJoined });
+  selection = new ChannelSelection({
+    store,
+    channels,
+    session,
+    permissions,
+    questions: { endTheCall },
+    onJoined,
+  });
 });
 afterEach(() => {
   selection.close();
@@ -104,6 +114,19 @@ describe('joining', () => {
     expect(onJoined).toHaveBeenCalledOnce();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(told()).toEqual([]);
+  });
+
+  it('ends a call first, if they want that', async () => {
+    const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
+    onTestFinished(() => ActiveCallGuard.instance.reset());
+    ActiveCallGuard.instance.connected('7');
+    endTheCall.mockResolvedValueOnce(false);
+    await selection.join();
+    expect([session.goTo, hangUp].map(({ mock }) => mock.calls.length)).toEqual([0, 0]);
+    expect(selection.state.value.isJoining).toBe(false);
+    await selection.join();
+    expect([session.goTo, hangUp].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    expect(endTheCall).toHaveBeenCalledWith('Harbour');
   });
 
   it('waits for a server that is only slow to let them in', async () => {

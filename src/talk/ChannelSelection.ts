@@ -8,6 +8,8 @@ import type { PlainKey } from '../storage/StoredKey.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
+import type { channelQuestions } from './channelQuestions.tsx';
+import { mayTakeTheVoiceFromACall } from './mayTakeTheVoiceFromACall.ts';
 import { mayUseTheMicrophone } from './mayUseTheMicrophone.ts';
 import { isOnlySlow } from './tuning/isOnlySlow.ts';
 
@@ -21,6 +23,7 @@ interface ChannelSelectionServices {
   store: SharedPrefsStorageService;
   channels: ChannelBloc;
   session: Pick<SocketBloc, 'state' | 'goTo' | 'leave'>;
+  questions: Pick<typeof channelQuestions, 'endTheCall'>;
   permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
   onJoined: () => void;
 }
@@ -79,7 +82,7 @@ export class ChannelSelection {
 
   /** Says what is missing, if anything. */
   async join(): Promise<'name' | 'channel' | 'microphone' | null> {
-    const { store, session, permissions } = this.services;
+    const { store, session, permissions, questions } = this.services;
     const { channel, isJoining } = this.state.value;
     const name = this.state.value.name.trim();
     if (isJoining) return null;
@@ -87,10 +90,11 @@ export class ChannelSelection {
     if (!channel) return this.refuse('channel', t('channel.chooseChannel'));
     const room = ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse('channel', t('ptt.channelDenied'));
+    if (!(await mayTakeTheVoiceFromACall(channel.name, questions))) return null;
     const isWanted = () => !this.following.closed;
     const refused = 'permission.microphoneRequired';
     if (!(await mayUseTheMicrophone({ refused, isWanted, permissions }))) return 'microphone';
-    // Another press may have been quicker while the browser asked.
+    // Another press may have been quicker while they were asked.
     if (!isWanted() || this.state.value.isJoining) return null;
 
     this.waitForTheChannel();

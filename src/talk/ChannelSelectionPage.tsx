@@ -20,6 +20,7 @@ import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { useValue } from '../ui/useValue.ts';
 import { ChannelSelection } from './ChannelSelection.ts';
 import styles from './ChannelSelectionPage.module.css';
+import { channelQuestions } from './channelQuestions.tsx';
 
 /** Where somebody says by which name the channel will know them, and which channel it is. */
 export function ChannelSelectionPage() {
@@ -31,6 +32,7 @@ export function ChannelSelectionPage() {
         store: prefs(),
         channels,
         session: getIt.get(SocketBloc),
+        questions: channelQuestions,
         onJoined: () => navigate('/ptt', { replace: true }),
       }),
   );

@@ -16,6 +16,7 @@ import { ago } from '../../host/ago.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { mayTakeTheVoiceFromACall } from '../mayTakeTheVoiceFromACall.ts';
 import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { OpenChannels } from './OpenChannels.ts';
 import { StoredChoice } from './StoredChoice.ts';
@@ -200,13 +201,14 @@ export class TheirChannel {
 
   /** After a call, by their own wish. It is no new choice. */
   async goBackTo(left: NamedChannel): Promise<void> {
-    const { tuned, way } = this;
+    const { tuned } = this;
+    const { store, questions } = tuned.services;
     const channel = tuned.find(left);
-    if (!AppPermissions.of(tuned.services.store).channelJoin) return sayTheWayInIsClosed();
+    if (!AppPermissions.of(store).channelJoin) return sayTheWayInIsClosed();
     if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     // The app may be on the way there by itself.
-    const mayGo = !this.hasSetOut && (await way.mayTakeTheVoiceFromACall()) && !this.hasSetOut;
-    if (mayGo) void this.goTo(channel);
+    if (this.hasSetOut || !(await mayTakeTheVoiceFromACall(channel.name, questions))) return;
+    if (!this.hasSetOut) void this.goTo(channel);
   }
 
   hear(state: SocketState): void {

@@ -5,9 +5,7 @@ import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
-import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
-import { OngoingCall } from '../../calls/OngoingCall.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
@@ -15,6 +13,7 @@ import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from '../AudioModeReset.ts';
+import { mayTakeTheVoiceFromACall } from '../mayTakeTheVoiceFromACall.ts';
 import { mayUseTheMicrophone } from '../mayUseTheMicrophone.ts';
 import { isOnlySlow } from './isOnlySlow.ts';
 import type { TunedChannel } from './TunedChannel.ts';
@@ -132,14 +131,6 @@ export class WayToAChannel {
     if (link !== tuned.state.value.link) tuned.change({ link });
   }
 
-  async mayTakeTheVoiceFromACall(): Promise<boolean> {
-    if (ActiveCallGuard.instance.canStartCall) return true;
-    if (!(await this.tuned.services.questions.endTheCall(this.tuned.name || t('ptt.aChannel')))) return false;
-    OneVoicePath.instance.forgetTheChannelLeft();
-    await OngoingCall.instance.hangUp();
-    return true;
-  }
-
   private take(way: Way | null): void {
     clearTimeout(this.way?.timeout);
     this.way = way;
@@ -162,7 +153,7 @@ export class WayToAChannel {
       tuned.refuse(...why);
       return null;
     };
-    const { store, session, remote, permissions } = tuned.services;
+    const { store, session, remote, permissions, questions } = tuned.services;
     if (!tuned.name) return refuse(t('ptt.chooseChannel'), WarningIcon);
     const mayTalk = () => {
       const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
@@ -174,7 +165,7 @@ export class WayToAChannel {
     const decision = mayTalk();
     if (!decision.allowed) return refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
     // The app itself leads nobody out of a call, and a ring has no voice yet.
-    if (!way.isLed && !(await this.mayTakeTheVoiceFromACall())) return null;
+    if (!way.isLed && !(await mayTakeTheVoiceFromACall(tuned.name, questions))) return null;
     if (!isWanted()) return null;
 
     if (!(await mayUseTheMicrophone({ refused: 'permission.microphoneConnect', isWanted, permissions }))) {
