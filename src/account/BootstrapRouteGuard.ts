@@ -57,10 +57,10 @@ export const BootstrapRouteGuard = {
     endWithoutANewProof = null;
   },
 
-  /** The session runs on, or can be renewed. */
+  /** The session runs on, or can be renewed. A guest's lasts as long as their visit, whatever this device's clock says. */
   hasRecoverableCustomerSession: (store: Store): boolean =>
     (store.getBoolValue('api_session_present') &&
-      timeLeft(store, 'api_session_expires_at') > leastTimeLeft) ||
+      (GuestVisit.isLive || timeLeft(store, 'api_session_expires_at') > leastTimeLeft)) ||
     store.getBoolValue('api_refresh_session_present'),
 
   hasRoutableSignedInAccount(store: Store): boolean {

@@ -311,11 +311,12 @@ describe('who is not let in at once', () => {
   });
 });
 
-it('lets a guest in, whose visit has begun before the next page asks', async () => {
+it('lets a guest in, whose visit has begun before the next page asks, also on a device that is hours fast', async () => {
   const flow = await openPage();
+  const session = { access_token: 'cvses_guest', expires_at: new Date(Date.now() - 7_200_000).toISOString() };
   server.instead = ({ path }) =>
     path === '/auth/guest'
-      ? server.letIn('guest', { guest: true, guest_visit: { branch_name: 'Dock' } })
+      ? server.letIn('guest', { guest: true, guest_visit: { branch_name: 'Dock' }, session })
       : undefined;
   flow.open('guest');
   flow.set('name', 'Noor');
