@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
@@ -97,7 +97,7 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
   jonas.socket.close();
 });
 
-it('keeps toasts off who calls, who asks, and that the channel is lost', async () => {
+it('keeps toasts off who calls and who asks, and an invitation off who needs help', async () => {
   const { server } = here;
   const { page } = await here.newPhone();
   // It lies under their pages, and toasts there don't begin below it.
@@ -105,6 +105,10 @@ it('keeps toasts off who calls, who asks, and that the channel is lost', async (
     show_style: 'must_read',
     description: 'Take the ferry.\n'.repeat(40),
   });
+  const [channel] = server.organisation.channels;
+  const { name = '' } = channel ?? {};
+  Object.assign(channel ?? {}, { name: 'Mountain rescue, north side' });
+  onTestFinished(() => void Object.assign(channel ?? {}, { name }));
   await comeOn(page);
   asksOnto(server, 'priya', 'amara', '12');
   await sees(page, 'is asking you to join');
@@ -128,11 +132,22 @@ it('keeps toasts off who calls, who asks, and that the channel is lost', async (
   await status(page, 'Incoming call');
   await staysFree(page, { 'who calls': page.getByRole('heading', { name: 'Jonas Lindqvist' }) });
   expect((await toastsOn(page))[0]?.y).toBeLessThan(20);
+  await page.setViewportSize({ width: 360, height: 640 });
+  const isSeenToItsEnd = (words: Element) => {
+    const { left, bottom } = words.getBoundingClientRect();
+    return document.elementFromPoint(left + 4, bottom - 2) === words;
+  };
+  await eventually(() => page.getByText('You are offered it back').evaluate(isSeenToItsEnd)).toBe(true);
   colleagueHangsUp(server, 'jonas');
   await page.getByTestId('call-screen').waitFor({ state: 'detached' });
   operatorStopsNotice(server, notice);
+});
 
-  server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+it('keeps toasts off that the channel is lost', async () => {
+  const { server } = here;
+  const { page } = await here.newPhone();
+  await comeOnTheChannel(page, server, 'diego');
+  server.signaling.hangUp(personCalled(server.organisation, 'diego'));
   await page.context().setOffline(true);
   const dialog = page.getByRole('dialog', { name: 'Reconnecting...' });
   await dialog.waitFor();

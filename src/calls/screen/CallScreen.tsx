@@ -23,7 +23,7 @@ import { StatusChip } from './StatusChip.tsx';
 import { useCallSituation } from './useCallSituation.ts';
 
 /** From these heights on, a large face has room for its rings. */
-const tall = { usually: 620, withAListAndASlide: 780 };
+const tall = { usually: 620, withASlide: 680, withAListAndASlide: 780 };
 const faceRadius = { watch: 30, regular: 46, tall: 64 };
 /** On a small phone, so that also above a list and a slide the rings are whole. */
 const smallRadius = 34;
@@ -41,7 +41,8 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   const isAnswered = CallState.isAnswered(call);
   const ringsHere = flow.incoming && CallState.isRinging(call);
   const isCrowded = ringsHere && call.isGroup;
-  const isTall = height / textScale > (isCrowded ? tall.withAListAndASlide : tall.usually);
+  const room = isCrowded ? 'withAListAndASlide' : ringsHere ? 'withASlide' : 'usually';
+  const isTall = height / textScale > tall[room];
   const size = isWatch ? 'watch' : isTall ? 'tall' : 'regular';
   const notHeard = microphoneLine(now);
   return (
