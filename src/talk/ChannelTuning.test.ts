@@ -43,7 +43,7 @@ const [yard, harbour, gate] = [channel(1, 'Yard', 0), channel(2, 'Harbour'), cha
 
 let store: SharedPrefsStorageService;
 let list: BehaviorSubject<ChannelListState>;
-let microphone: PermissionStatus;
+let microphone: PermissionStatus | Promise<PermissionStatus>;
 /** What the person answers to every question. */
 let agrees: boolean;
 let asked: string[];
@@ -243,6 +243,18 @@ describe('what keeps somebody from joining', () => {
     await bringAbout();
     await tuning.connect();
     expect([told(), session.log, tuning.state.value.link]).toEqual([sentences, [], 'notOnAChannel']);
+  });
+
+  it.each<[string, typeof microphone]>([
+    ['is refused', 'denied'],
+    ['nobody has allowed or refused yet', new Promise(() => {})],
+  ])('is no microphone that %s, where they call for help', async (_how, status) => {
+    list.next(loaded(harbour));
+    microphone = status;
+    void tuning.connect();
+    session.ownSos.next({ kind: 'counting' });
+    await settle();
+    expect(session.log).toEqual(['go to c2 as Ada']);
   });
 
   it('reports a blocked microphone', async () => {

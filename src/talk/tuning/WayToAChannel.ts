@@ -1,3 +1,4 @@
+import { defer, filter, firstValueFrom, map, merge } from 'rxjs';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import PersonIcon from '~icons/material-symbols/person-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
@@ -168,7 +169,12 @@ export class WayToAChannel {
     if (!way.isLed && !(await mayTakeTheVoiceFromACall(tuned.name, questions))) return null;
     if (!isWanted()) return null;
 
-    if (!(await mayUseTheMicrophone({ refused: 'permission.microphoneConnect', isWanted, permissions }))) {
+    // Without a voice, too, the others are told who needs help, and where.
+    const callsForHelp = session.ownSos.pipe(filter(OwnSos.isUnderWay), map(Boolean));
+    const mayBeHeard = defer(() =>
+      mayUseTheMicrophone({ refused: 'permission.microphoneConnect', isWanted, permissions }),
+    );
+    if (!(await firstValueFrom(merge(callsForHelp, mayBeHeard)))) {
       void remote.reportConnectAction('voice', 'denied', { reasonCode: 'mic_permission' });
       return null;
     }
