@@ -143,6 +143,20 @@ it('keeps toasts off who calls and who asks, and an invitation off who needs hel
   operatorStopsNotice(server, notice);
 });
 
+it('keeps a long card off the quick controls, also where the mouse happens to rest on it', async () => {
+  const withAMouse = { isMobile: false, hasTouch: false, viewport: { width: 1024, height: 768 } };
+  const { page } = await here.newPhone(withAMouse);
+  await comeOn(page);
+  const { x, y } = await boxOf(page.getByTestId('ptt-channel-quick-pick'));
+  await page.mouse.move(x + 20, y + 20);
+  wakes(here.server, 'amara', { kind: 'broadcast', title: 'Zone 1', body: long.repeat(6) });
+  await sees(page, /^Zone 1/);
+  await page.waitForTimeout(400);
+  const [card] = await toastsOn(page);
+  const controls = page.getByRole('button', { name: 'Quick controls', exact: true });
+  expect(overlap(card ?? expect.fail(), await boxOf(controls))).toBe(0);
+});
+
 it('keeps toasts off that the channel is lost', async () => {
   const { server } = here;
   const { page } = await here.newPhone();
