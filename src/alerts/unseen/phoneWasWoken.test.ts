@@ -3,6 +3,7 @@ import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { phoneWasWoken } from './phoneWasWoken.ts';
@@ -83,9 +84,10 @@ it('names everybody who calls for help, until their own call is over', async () 
   expect(titles()).not.toContain('Amara needs help');
 });
 
-it("asks no server about the SOS of another account's", async () => {
+it("sounds once for the SOS of another account's, and asks no server about it", async () => {
   await saveTwoAccounts();
   await woken('11', 'sos');
+  expect(LocalNotifications.show).toHaveBeenCalledOnce();
   await woken('12', 'message');
   expect(titles()).toContain('Somebody needs help');
 });

@@ -65,7 +65,8 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const handled = await announcing;
   trace(`the catch-up showed ${handled.size} thing(s)`);
   if (handled.has(id)) trace(`showed #${id} in the words this server used`);
-  else await showInOurOwnWords(push, client);
+  // A call for help was shown before.
+  else if (kind !== 'sos') await showInOurOwnWords(push, client);
 }
 
 /** For a number that this device has passed. Put back for another account's, it would be told old news again. */
