@@ -79,7 +79,7 @@ export class SosAlerts extends StayPart {
   isTakenOver({ requestId }: SosRequest): boolean {
     const isAnother = (alert: SosModel) => {
       const id = this.requestIdOf(alert.socketId);
-      return id === null ? this.isHere(alert) : id !== requestId;
+      return this.isHere(alert) || (id !== null && id !== requestId);
     };
     const others = new Set(this.onMyOtherDevices.filter(isAnother).map(({ socketId }) => socketId));
     const isMine = (socketId: string) => others.has(socketId) || this.line.isOwnSocket(socketId);

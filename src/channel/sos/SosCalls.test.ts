@@ -660,6 +660,19 @@ describe('an own call for help', () => {
     expect(service.all('ptt-end-sos')).toHaveLength(1);
     await sos.endTheOneElsewhere();
     expect(service.all('ptt-end-sos')[1]).toMatchObject({ request_id: 'sos-9' });
+
+    // There, they send it again.
+    service.tell('ptt-end-sos', phone);
+    const phoneAgain = { ...phone, socket_id: 'phone again' };
+    service.tell('new-participant-joined', { ...phoneAgain, account_id: 7 });
+    service.tell('ptt-start-sos', phoneAgain);
+    const before = service.all('ptt-end-sos').length;
+    for (const socket_id of ['dora', 'emil']) {
+      service.tell('new-participant-joined', { socket_id, name: socket_id });
+      await pass(4);
+      service.tell('peer-disconnected', phoneAgain);
+    }
+    expect(service.all('ptt-end-sos')).toHaveLength(before);
   });
 
   it('is told to whoever comes, and so is its end', async () => {

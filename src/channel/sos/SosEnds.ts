@@ -42,7 +42,12 @@ export class SosEnds extends SessionPart {
   }
 
   tellAgain(): void {
-    for (const request of this.told) if (this.mayTell(request)) void this.tell(request);
+    const { alerts } = this.stay;
+    const listed = new Set(this.state.activeSos.map(({ socketId }) => alerts.requestIdOf(socketId)));
+    for (const request of this.told) {
+      // One that is listed was sent again since, from another device.
+      if (this.mayTell(request) && !listed.has(request.requestId)) void this.tell(request);
+    }
   }
 
   private async outcomeOf(answer: Promise<unknown> | null): Promise<Outcome> {
