@@ -129,9 +129,11 @@ export class TheirChannel {
 
   /** By their own wish, to the channel that the dial stands on. */
   async setOut(): Promise<void> {
-    await this.way.setOut({ isLed: false });
-    // What has happened during the checks.
-    this.look();
+    await this.tuned.services.session.whileTheySetOut(async () => {
+      await this.way.setOut({ isLed: false });
+      // What has happened during the checks.
+      this.look();
+    });
   }
 
   /** They want to be on none. */
@@ -368,8 +370,11 @@ export class TheirChannel {
       AudioPlayerHelper.playChannelChg();
     }
     const id = idOf(channel);
-    if (!(await this.way.setOut({ isLed: true })) && id) this.open.refuse(id, 'forGood');
-    this.look();
+    // Where this one is closed by now, another may take them.
+    await this.tuned.services.session.whileTheySetOut(async () => {
+      if (!(await this.way.setOut({ isLed: true })) && id) this.open.refuse(id, 'forGood');
+      this.look();
+    });
   }
 
   /** One that was made anew under the same name is no other one for them. */

@@ -66,12 +66,8 @@ export class WayToAChannel {
 
   /** From wherever they are. False where something keeps them from it: they have been told, and stay where they were. */
   async setOut({ isLed }: { isLed: boolean }): Promise<boolean> {
-    const { following, services } = this.tuned;
-    return following.closed || services.session.whileTheySetOut(() => this.begin(isLed));
-  }
-
-  private async begin(isLed: boolean): Promise<boolean> {
     const { tuned } = this;
+    if (tuned.following.closed) return true;
     const { session } = tuned.services;
     const leavesAnother = session.channelLink.value !== 'notOnAChannel';
     const way: Way = { isLed, leavesAnother, isPassed: false, mustGetThere: leavesAnother || isLed };

@@ -216,9 +216,23 @@ describe('a page that begins anew', () => {
     expect(ada.session.mayComeOntoAChannel).toBe(true);
     ada.service.sos('press');
     await pass(countedDown - pressed);
+    expect(ada.session.ownSos.value.kind).toBe('counting');
     ada.callForHelp();
     await pass(15);
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+  });
+
+  it('takes her along elsewhere when Harbour closes before she calls for help on the way there', async () => {
+    ada.checksTake = 2_000;
+    await ada.loadThePageAnew();
+    await pass(1);
+    ada.close('Harbour');
+    ada.service.sos('press');
+    await pass(5);
+    expect(ada.session.ownSos.value.kind).toBe('counting');
+    ada.callForHelp();
+    await pass(15);
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
   });
 
   it('brings her there or nowhere', async () => {
