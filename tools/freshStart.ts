@@ -6,11 +6,6 @@ import { afterAll, vi } from 'vitest';
  * anew, and finds nothing that the last one changed or has still running.
  */
 vi.resetModules();
-if (globalThis.document) {
-  const { configure } = await import('@testing-library/react');
-  // Usually a second. What dialogs are made of is loaded first, which takes its time on a busy machine.
-  configure({ asyncUtilTimeout: 20_000 });
-}
 
 const usual = { ...axios.defaults };
 const globals = Object.getOwnPropertyDescriptors(globalThis);
@@ -23,6 +18,26 @@ const noted = (start: (...args: never[]) => unknown) =>
     return timer;
   }, start);
 Object.assign(globalThis, { setTimeout: noted(setTimeout), setInterval: noted(setInterval) });
+
+if (globalThis.document) {
+  const { cleanup, configure } = await import('@testing-library/react');
+  // Usually a second. What dialogs are made of is loaded first, which takes its time on a busy machine.
+  configure({ asyncUtilTimeout: 20_000 });
+
+  const { addEventListener } = globalThis;
+  const listeners: Parameters<typeof addEventListener>[] = [];
+  const value = (...listener: Parameters<typeof addEventListener>) => {
+    listeners.push(listener);
+    addEventListener(...listener);
+  };
+  Object.defineProperty(globalThis, 'addEventListener', { value, configurable: true, writable: true });
+  afterAll(() => {
+    cleanup();
+    document.body.replaceChildren();
+    for (const listener of listeners) removeEventListener(...listener);
+    history.replaceState(null, '', '/');
+  });
+}
 
 afterAll(() => {
   vi.useRealTimers();

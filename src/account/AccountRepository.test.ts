@@ -78,21 +78,22 @@ describe('signing in', () => {
   });
 
   it('leaves nothing of the account before it in force, and nothing of its own there', async () => {
+    // Some ids are random, and hexadecimal: no name of the letters a to f.
     server.instead = ({ path, body }) =>
-      path === '/auth/login' && JSON.stringify(body).includes('ada')
-        ? server.letIn('ada', { upload_limit_mb: 20, app_permissions: { ptt: false } })
+      path === '/auth/login' && JSON.stringify(body).includes('mona')
+        ? server.letIn('mona', { upload_limit_mb: 20, app_permissions: { ptt: false } })
         : undefined;
-    await login('ada');
+    await login('mona');
     await login('ben', { panelCode: '', connectionCode: '' });
     const bens = inForce();
     expect(bens).toMatchObject(sessionOf('ben', 2));
     expect(server.to('/auth/login').map(({ branch }) => branch)).toEqual(['DOCK', null]);
     const { account_profiles: _, ...withoutTheList } = bens;
-    expect(JSON.stringify(withoutTheList)).not.toMatch(/ada|DOCK|upload_limit|app_permissions/i);
+    expect(JSON.stringify(withoutTheList)).not.toMatch(/mona|DOCK|upload_limit|app_permissions/i);
 
-    await device.repository.switchAccount('harbour:ada');
+    await device.repository.switchAccount('harbour:mona');
     expect(inForce()).toMatchObject({
-      ...sessionOf('ada', 1),
+      ...sessionOf('mona', 1),
       ...{ active_customer_panel_code: 'DOCK', upload_limit_mb: 20 },
     });
     await expect(device.repository.switchAccount('nobody')).rejects.toThrow('Account not found.');
