@@ -51,8 +51,8 @@ const waitsForItsAccount = { kind: 'offline' } as const;
 /** In milliseconds. Later, the same words are a new message: the server would drop it under the first one's key. */
 const isInDoubtFor = 600_000;
 
-/** In milliseconds, between two texts to a group: everybody there gets time to read. */
-const pauseInGroups = 3000;
+/** In seconds, between two texts to a group: everybody there gets time to read. */
+export const pauseInGroups = 3;
 
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
@@ -175,7 +175,7 @@ export class Outbox {
   }
 
   private async pause(): Promise<void> {
-    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups - ago(this.sentAt);
+    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups * 1000 - ago(this.sentAt);
     if (left > 0) await new Promise((resolve) => setTimeout(resolve, left));
   }
 

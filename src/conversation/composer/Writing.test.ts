@@ -134,18 +134,23 @@ describe('a text', () => {
   });
 
   it('goes as its own message in a group, three seconds after the one before, and at once in private', async () => {
-    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
     const { writing, write, echoes } = open(team);
     const lines = Promise.all(['At the hut', 'All three', 'Send tea'].map(write));
     expect([echoes(), writing.text.value]).toEqual([['At the hut', 'All three', 'Send tea'], '']);
     const seen = [];
     for (const seconds of [0, 2, 1, 3]) {
       await vi.advanceTimersByTimeAsync(seconds * 1000);
-      seen.push(bodies().length);
+      seen.push([bodies().length, writing.cooldown.state.value.left]);
     }
     await lines;
     expect([seen, bodies()]).toEqual([
-      [1, 1, 2, 3],
+      [
+        [1, 3],
+        [1, 1],
+        [2, 3],
+        [3, 3],
+      ],
       ['At the hut', 'All three', 'Send tea'],
     ]);
     const privately = open();

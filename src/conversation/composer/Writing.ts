@@ -18,7 +18,7 @@ import { ComposerPanelController } from './ComposerPanelController.ts';
 import { ComposerText } from './ComposerText.ts';
 import { Cooldown } from './Cooldown.ts';
 import { followTheOutbox } from './followTheOutbox.ts';
-import { Outbox, type OutboxNews, type Reply } from './Outbox.ts';
+import { Outbox, type OutboxNews, pauseInGroups, type Reply } from './Outbox.ts';
 import { sendingToasts, waitAskedBy, whileRestricted, whyItWasNotSent } from './sendingWords.ts';
 
 interface Edit {
@@ -54,7 +54,7 @@ export class Writing {
   readonly left = new BehaviorSubject<readonly LeftDraft[]>([]);
 
   private readonly thread: ChatThread;
-  private lastText: string | null = null;
+  private lastGroupText: string | null = null;
   private warnedAt = Number.NEGATIVE_INFINITY;
 
   constructor(thread: ChatThread) {
@@ -103,7 +103,8 @@ export class Writing {
     if (!edit && !this.thread.mayWrite.value) return;
     if (isNothingButStandIns(this.text.value)) this.text.set('');
     const text = withoutStandIns(this.text.value).trim();
-    if (!text || this.mustWait) return;
+    // Whoever writes line by line is not held up by the pause between two texts: the outbox keeps to it.
+    if (!text || this.isBusy || this.cooldown.isTheServers) return;
     await (edit ? this.saveEdit(edit, text) : this.sendText(text, 'composer'));
   }
 
@@ -187,8 +188,12 @@ export class Writing {
     return this.thread.inputs.conversation.scope !== 'private';
   }
 
+  private get isBusy(): boolean {
+    return this.thread.isClosed || this.state.value.sending;
+  }
+
   private get mustWait(): boolean {
-    return this.thread.isClosed || this.state.value.sending || this.cooldown.isRunning;
+    return this.isBusy || this.cooldown.isRunning;
   }
 
   private forgetTheWarning(): void {
@@ -217,7 +222,7 @@ export class Writing {
 
   private async sendText(text: string, from: 'composer' | 'prepared' | 'left'): Promise<void> {
     // One that is still on its way counts too, or a double tap on a prepared message would send it twice.
-    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastText)) {
+    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastGroupText)) {
       sendingToasts.duplicate();
       return;
     }
@@ -243,13 +248,15 @@ export class Writing {
   }
 
   private heard(news: OutboxNews): void {
-    if (news.kind === 'sent') this.lastText = news.unsent.text;
-    else if (news.kind === 'refused') {
+    if (news.kind === 'sent' && this.isGroupLike) {
+      this.lastGroupText = news.unsent.text;
+      if (!news.unsent.isHeld) this.cooldown.start(pauseInGroups, { isTheServers: false });
+    } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
       const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
       this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
-      this.cooldown.start(waitAskedBy(news.failure));
+      this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
       if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent, news.failure);
     }
   }

@@ -31,7 +31,7 @@ async function holdItByKey() {
 
 it('stays through a cooldown that begins while it records', async () => {
   const { writing, send, button } = await holdItByKey();
-  act(() => writing.cooldown.start(10));
+  act(() => writing.cooldown.start(10, { isTheServers: true }));
   await pass(1000);
   fireEvent.keyUp(button, { key: 'Enter' });
   await pass(200);
