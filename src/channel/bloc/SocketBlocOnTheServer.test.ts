@@ -103,11 +103,12 @@ it('frees the channel when the server has failed to act on a release', async () 
   const talk = () => server.signaling.rooms.get('11')?.talk;
   bloc.startRecord('ui');
   await vi.waitFor(() => expect(bloc.floor.value.status).toBe('granted'), 9000);
-  const heal = server.disturb('user-released-ptt-button', { code: 'service_unavailable' });
+  // The app may give it back again by itself at any moment.
+  const heal = server.disturb('user-released-ptt-button', { code: 'service_unavailable', times: Infinity });
   bloc.stopRecord('ui');
   await vi.waitFor(() => expect(bloc.floor.value.status).not.toBe('granted'), 9000);
-  heal();
   expect(talk()).toBeTruthy();
+  heal();
   await vi.waitFor(async () => {
     await session.ensureChannelSession();
     expect(talk()).toBeNull();
