@@ -6,7 +6,7 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { WindowsShell } from '../host/WindowsShell.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 
-/** Every press on a notification while the app runs comes here, and goes to whom it concerns. */
+/** Every press on a notification comes here, also the one that opened the app, and goes to whom it concerns. */
 export function noticeWasPressed(press: NotificationPress): void {
   void WindowsShell.instance.bringToFront();
   if (SendsInFlight.takePress(press.actionId)) return;

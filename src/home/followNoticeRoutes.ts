@@ -4,12 +4,10 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
 import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
-import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { NoticeRoute, type NoticeTarget } from '../notifications/NoticeRoute.ts';
-import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { openAbilities } from '../settings/abilities/openAbilities.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals } from '../ui/layout/modals.ts';
@@ -35,7 +33,7 @@ let isSwitching = false;
 /** Opens what a pressed notification leads to, for as long as this frame's account is in force. */
 export function followNoticeRoutes(tabs: HomeTabs): Subscription {
   const visit = AccountVisit.current.value;
-  const following = NoticeRoute.pending.subscribe((route) => {
+  return NoticeRoute.pending.subscribe((route) => {
     if (!route || !visit || visit.isOver || isSwitching) return;
     NoticeRoute.pending.next(null);
     traceOnDevice('CorvaneNotice', `opening ${route.target}`);
@@ -43,9 +41,6 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
     else if (route.target !== 'nowhere')
       void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
   });
-  // Also at each coming back: those who then look for their own press may have fetched this one, and laid it aside.
-  following.add(appLifecycle.subscribe(() => void SystemNotices.instance.takeUpAnythingPressedWhileAway()));
-  return following;
 }
 
 async function switchFor(route: NoticeRoute): Promise<void> {

@@ -20,7 +20,6 @@ const tray = {
   cancel: async (id: number) => void shade.delete(id),
   showing: async () =>
     shown().map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
-  takeLaunchPress: async () => null,
 };
 const newRun = () => new SystemNotices(tray, () => store);
 const shown = () => [...shade.values()];

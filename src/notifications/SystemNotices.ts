@@ -187,14 +187,6 @@ export class SystemNotices {
     return this.withdraw(noticeIds.missedCall);
   }
 
-  /** Follows the press that opened the app, if it has a route. No press is followed twice. */
-  async takeUpAnythingPressedWhileAway(): Promise<void> {
-    const press = await this.tray.takeLaunchPress(
-      ({ payload, actionId }) => !actionId && NoticeRoute.decode(payload) !== null,
-    );
-    if (press) NoticeRoute.pending.next(NoticeRoute.decode(press.payload));
-  }
-
   private post(make: () => LocalNotification | Promise<LocalNotification>): Promise<boolean> {
     return inOrder(async () => {
       await this.setUp();

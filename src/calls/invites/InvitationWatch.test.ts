@@ -46,7 +46,6 @@ beforeEach(async () => {
   [notice, said, opened] = [null, [], []];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
   vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
-  vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValue(null);
   vi.spyOn(LocalNotifications, 'show').mockImplementation(async (shown) => {
     notice = shown;
     return true;

@@ -3,7 +3,6 @@ import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
-import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { getIt } from '../../services.ts';
@@ -90,11 +89,6 @@ export class InvitationWatch {
 
   private async takeUpPresses(): Promise<void> {
     const { store } = this;
-    const kept = await LocalNotifications.takeLaunchPress(({ payload }) =>
-      ChannelInviteNotifications.isOurs(payload),
-    );
-    if (kept) await notices.takePress(kept.payload, kept.actionId, store);
-
     const press = InvitePress.waiting(store);
     if (press) {
       await store.setStringValue(pendingActionKey, '');

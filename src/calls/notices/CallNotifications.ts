@@ -100,13 +100,12 @@ export class CallNotifications {
   }
 
   /**
-   * Presses that opened the app, or were made while nothing here listened for them. Each is given once, as soon as
-   * whoever kept it tells: the others may take half a minute. On some phones, that the app opens for a call is one too.
+   * Presses on the lock screen's panel, and those that the unseen page has taken. Each is given once, as soon as whoever
+   * kept it tells: the other may take half a minute.
    */
   async takeUpAnyPressThatDidNotLand(store = prefs()): Promise<void> {
     const take = (press: CallNoticePress | null) => press && this.pressed.next(press);
     await Promise.all([
-      pressThatOpenedTheApp().then(take),
       pressOnThePanel(store).then(take),
       takePendingPress(store)
         .catch(() => null)
@@ -133,11 +132,6 @@ const pressOf = (actionId: string | null | undefined, callId: string): CallNotic
 
 export const isOfACall = ({ payload }: NotificationPress) =>
   payload.trim() !== '' && !payload.trim().startsWith('invite|') && !NoticeRoute.decode(payload);
-
-async function pressThatOpenedTheApp(): Promise<CallNoticePress | null> {
-  const press = await LocalNotifications.takeLaunchPress(isOfACall);
-  return press && pressOf(press.actionId, press.payload.trim());
-}
 
 /** The panel is for invitations too. */
 async function pressOnThePanel(store: SharedPrefsStorageService): Promise<CallNoticePress | null> {

@@ -278,7 +278,7 @@ it.each<[string, string | null, string, string[]]>([
     await CallNotifications.instance.showIncoming(
       CallState.fromJson(wireCall('ringing')) ?? expect.unreachable(),
     );
-    vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValueOnce({ payload, actionId });
+    CallNotifications.takeResponse({ payload, actionId });
     const onThePanel = vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed');
     onThePanel.mockResolvedValueOnce({ kind: 'call', id: '7', action: 'answer' });
     await comeUp('resumed');
@@ -290,8 +290,7 @@ it.each<[string, string | null, string, string[]]>([
 it('answers at once, though the phone takes long to say that nothing else was pressed', async () => {
   await CallNotifications.instance.showIncoming(CallState.fromJson(here.call) ?? expect.unreachable());
   here.call = wireCall('answered');
-  const press = { payload: '7', actionId: 'answer' };
-  vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValueOnce(press);
+  await here.api.store.setStringValue('call_notice_pending_action', 'answer|7');
   vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed').mockReturnValueOnce(new Promise(() => {}));
   await comeUp('resumed');
   await here.pass(0);
