@@ -47,9 +47,14 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await callPage(page).waitFor({ state: 'detached' });
 
   await host.talkService.press('sosHotkey');
-  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await page.getByRole('timer').waitFor();
   colleagueCalls(server, 'jonas', 'amara');
   await isOnlyShown();
+  await press(page, 'Open');
+  await status(page, 'Incoming call');
+  // The next page of the SOS covers the call's.
+  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await sees(page, 'Jonas Lindqvist is calling');
   await host.keyguard.lock();
   await press(page, 'Open');
   await status(page, 'Incoming call');

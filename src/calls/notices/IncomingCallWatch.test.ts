@@ -1,12 +1,15 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { getIt } from '../../services.ts';
 import { isWriting } from '../../ui/isWriting.ts';
-import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { dismissPushedPages, openPages, setOpenPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { CallFlow } from '../CallFlow.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
@@ -99,6 +102,37 @@ it('still shows who calls beside an open microphone to somebody who was away fro
   await here.pass(0);
   expect([here.told(), titles()]).toEqual([['Mei is calling'], []]);
   air.hold('a', null);
+});
+
+it('still shows who calls when the page of their own SOS covers the call that they have opened', async () => {
+  const { ownSos } = getIt.get(SocketBloc);
+  onTestFinished(() => {
+    setOpenPages([]);
+    ownSos.next({ kind: 'none' });
+  });
+  const onlyTheCard = [['ringing'], ['Mei is calling']];
+  ownSos.next({ kind: 'counting' });
+  await comeUp('resumed');
+  expect([here.held(), here.told()]).toEqual(onlyTheCard);
+  const open = () => AppNotifications.instance.showing.value[0]?.action?.run();
+  open();
+  await here.pass(3000);
+  expect([here.told(), openPages.value]).toMatchObject([[], [{ name: 'call' }]]);
+
+  ownSos.next({ kind: 'live' });
+  const sosPage = {
+    kind: 'addressed',
+    path: '/sos_speak',
+    key: 'sos',
+    slides: true,
+    opensByItself: false,
+  } as const;
+  setOpenPages([...openPages.value, sosPage]);
+  await here.pass(0);
+  expect([here.held(), here.told(), openPages.value.at(-1)]).toEqual([...onlyTheCard, sosPage]);
+  open();
+  await here.pass(3000);
+  expect([here.told(), openPages.value.at(-1)]).toMatchObject([[], { name: 'call' }]);
 });
 
 it('vibrates in a pocket where the ring is switched off, until somebody looks', async () => {

@@ -1,4 +1,4 @@
-import { filter, first, skip } from 'rxjs';
+import { asapScheduler, filter, first, merge, observeOn, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
@@ -7,6 +7,7 @@ import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { openPages } from '../../ui/pages/openPages.ts';
 import { ringsAtMost } from '../../ui/sounds/ringsAtMost.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -67,7 +68,12 @@ export class IncomingCallWatch {
     // The phone's unseen page may ring first, and a tap on a headset is then meant for the call.
     const ringsElsewhere = prefs().changedElsewhere.pipe(filter((key) => key === ringKey));
     during.add(ringsElsewhere.subscribe(() => this.joinTheRing()));
-    during.add(turnsOf('call').subscribe(() => this.announceAnew()));
+    // The page of an SOS may have covered the call's.
+    const isBeside = openPages.pipe(
+      observeOn(asapScheduler),
+      filter(() => turnOf('call') !== 'now'),
+    );
+    during.add(merge(turnsOf('call'), isBeside).subscribe(() => this.announceAnew()));
     during.add(ongoing.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
     during.add(() => this.stop());
@@ -140,14 +146,13 @@ export class IncomingCallWatch {
     const { callId, isAsked } = ring.flow;
     const turn = turnOf('call');
     const mayRing = turn === 'now' || turn === 'soon';
-    if (turn === 'now') ring.hasACard = false;
     if (isAsked.value) ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
     else if (mayRing) ringtone.ringFor(callId);
     else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
 
     this.showTheNotice(ring, mayRing && isRingSwitchedOff());
     if (appLifecycle.value !== 'resumed') return;
-    if (turn === 'now') this.showThePage(ring);
+    if (turn === 'now' || CallPage.isInFront(ring.flow)) this.showThePage(ring);
     else this.showTheCard(ring);
   }
 
@@ -161,9 +166,10 @@ export class IncomingCallWatch {
     else if (isNeeded && isNew) void notices.showIncoming(ring.flow.call, prefs(), isFelt);
   }
 
-  private showThePage({ flow }: Ring): void {
+  private showThePage(ring: Ring): void {
+    ring.hasACard = false;
     toasts.takeBack(cardKey);
-    CallPage.open(flow);
+    CallPage.open(ring.flow);
   }
 
   private showTheCard(ring: Ring): void {

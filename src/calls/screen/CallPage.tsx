@@ -36,6 +36,11 @@ export class CallPage {
     return CallPage.shown !== null;
   }
 
+  static isInFront(flow: CallFlow): boolean {
+    const front = openPages.value.at(-1);
+    return CallPage.shown?.flow === flow && front?.kind === 'pushed' && front.name === name;
+  }
+
   readonly closed: Promise<void>;
   private readonly flow: CallFlow;
   private pop = () => {};
