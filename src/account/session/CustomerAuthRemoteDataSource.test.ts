@@ -1,5 +1,6 @@
 import axios, { type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
@@ -115,6 +116,16 @@ describe('an admission to voice', () => {
     await signInAs('ada');
     server.instead = () => ({ data });
     await expect(device.remote.requestRtcAdmission('7')).rejects.toMatchObject({ code });
+  });
+
+  it('may yet be granted where only a gateway forbids it, and not where the server does', async () => {
+    await signInAs('ada');
+    const refused = async (answer: FakeAnswer) => {
+      server.instead = ({ path }) => (path === '/rtc/admission' ? answer : undefined);
+      return device.remote.requestRtcAdmission('harbour').catch(({ retryable }) => retryable);
+    };
+    expect(await refused({ status: 403, data: { message: 'Forbidden' } })).toBe(true);
+    expect(await refused(refusal(403, 'closed_for_lunch'))).toBe(false);
   });
 
   it('is asked for anew when its answer got lost, long before somebody gives up waiting for their channel', async () => {

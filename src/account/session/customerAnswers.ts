@@ -89,12 +89,13 @@ function refusal(answer: Heard, isASignIn = false): AccountRepositoryException {
   const hasNoWord = statusCode === 401 && Object.keys(body).length === 0;
   const named = meaningOf(hasNoWord ? 'session_expired' : errorCodeOf(answer) || null);
   // A server in trouble has decided nothing, whatever it says of a session or a person.
-  const isInTrouble = kind === 'busy' && statusCode !== 403;
-  const classified = isInTrouble && named.userState !== 'retryLater' ? meaningOf(null) : named;
+  const isPassing = kind === 'busy';
+  const classified = isPassing && named.userState !== 'retryLater' ? meaningOf(null) : named;
   const { message } = classified;
+  const retryable = isPassing || classified.retryable;
   const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(
-    { ...classified, message: isOfSignIns ? tooManySignIns : message },
+    { ...classified, retryable, message: isOfSignIns ? tooManySignIns : message },
     serverReason(body),
   );
 }
