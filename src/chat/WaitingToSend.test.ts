@@ -30,6 +30,14 @@ it('keeps its order through passing failures, and lets a refused one hold up not
   }
 });
 
+it('is not held up for good by a text that a gateway never lets through', async () => {
+  for (const text of 'xab') hold(text);
+  const isX = () => chat.asked.at(-1)?.body.body === 'x';
+  chat.answer = () => (isX() ? { status: 403, data: { message: 'Forbidden' } } : answerWith({}));
+  for (let times = 0; times < 7; times++) await waiting.flush();
+  expect(tried()).toBe('xxxxxxabx');
+});
+
 it('sends what was held again under its key while the older one was under way, and nothing twice', async () => {
   hold('a', 'edit:1');
   hold('b');

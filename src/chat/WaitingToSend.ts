@@ -6,7 +6,12 @@ import { type ChatResult, isPassingFailure } from './ChatResult.ts';
 interface Waiting {
   readonly key: string;
   readonly send: () => Promise<ChatResult<unknown>>;
+  /** How often the server has answered, and not taken it. */
+  failures: number;
 }
+
+/** From then on, what waits behind it is tried too: the server, or a gateway before it, may fail over this one alone. */
+const holdsUpOthersFor = 6;
 
 /** The texts, edits and reactions that found no network. They go out in their order, for as long as the visit lasts. */
 export class WaitingToSend {
@@ -33,7 +38,7 @@ export class WaitingToSend {
    */
   hold(key: string, send: Waiting['send']): void {
     this.drop(key);
-    this.waiting = [...this.waiting, { key, send }];
+    this.waiting = [...this.waiting, { key, send, failures: 0 }];
   }
 
   drop(key: string): void {
@@ -46,10 +51,15 @@ export class WaitingToSend {
     if (this.flushing) return;
     this.flushing = true;
     try {
-      for (let first = this.waiting[0]; first && !this.visit.isOver; first = this.waiting[0]) {
-        if (isPassingFailure(await first.send())) return;
+      let passedOver = 0;
+      while (!this.visit.isOver) {
+        const one = this.waiting[passedOver];
+        if (!one) return;
+        const result = await one.send();
         // Not by its key: a newer one may have been held under that meanwhile.
-        this.waiting = this.waiting.filter((one) => one !== first);
+        if (!isPassingFailure(result)) this.waiting = this.waiting.filter((other) => other !== one);
+        else if (result.kind === 'offline' || ++one.failures < holdsUpOthersFor) return;
+        else passedOver += 1;
       }
     } finally {
       this.flushing = false;
