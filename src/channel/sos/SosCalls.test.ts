@@ -645,6 +645,25 @@ describe('an own call for help', () => {
     expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
   });
 
+  it('has its end told after the one on their other device to whoever came during that, and only once', async () => {
+    const { sos, service, store } = await onTheChannel();
+    await store.setStringValue('active_account_id', '7');
+    const theirs = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
+    service.tell('new-participant-joined', { ...theirs, account_id: 7 });
+    await sos.sosStart();
+    await sos.sosEnd();
+    service.tell('ptt-start-sos', theirs);
+    service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
+    await pass(4);
+    const [mine, ...before] = service.all('ptt-end-sos');
+    expect(before).toEqual([]);
+    service.tell('ptt-end-sos', theirs);
+    // As the service tells everybody.
+    service.tell('ptt-end-sos', mine);
+    await pass(10);
+    expect(service.all('ptt-end-sos')).toEqual([mine, mine]);
+  });
+
   it('that is over takes nobody the alert of their other device, which has lost its line', async () => {
     const { sos, service, store } = await onTheChannel();
     await store.setStringValue('active_account_id', '7');

@@ -208,7 +208,7 @@ export class SosCalls extends SessionPart {
 
   /** Once more, for whoever was away. */
   tellOfItsEnd(): void {
-    if (!this.request) this.ends.tellAgain();
+    this.ends.tellAgain();
   }
 
   /** After every change. In memory at once: the disk follows in its own time. */

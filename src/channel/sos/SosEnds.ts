@@ -16,16 +16,16 @@ export class SosEnds extends SessionPart {
   /** Those whose end the service has yet to hear of. */
   owed: readonly SosRequest[] = [];
   private readonly reports = new SosReports(this.session);
-  /** Those whose end it has heard of. Whoever was away then has not. */
+  /** Those whose end it has heard of. */
   private told: readonly SosRequest[] = [];
+  /** Those of them whose end somebody may have missed, until it is told again. */
+  private readonly missed = new Set<SosRequest>();
   /** Those whose end it is being told of. */
   private readonly underWay = new Set<SosRequest>();
   private nextTry: ReturnType<typeof setTimeout> | undefined;
 
   async end(request: SosRequest): Promise<void> {
     const answer = this.mayTell(request) ? this.tell(request) : null;
-    // Nobody who came while this one was on has heard of the end of those before it.
-    if (answer) this.tellAgain();
     this.owed = [...this.owed, request];
     this.session.sos.remember();
     if (request.wasOut) await this.reports.report('end', request, this.outcomeOf(answer));
@@ -39,15 +39,20 @@ export class SosEnds extends SessionPart {
     for (const request of this.owed) {
       if (this.mayTell(request) && !this.underWay.has(request)) void this.tell(request);
     }
-  }
-
-  tellAgain(): void {
     const { alerts } = this.stay;
     const listed = new Set(this.state.activeSos.map(({ socketId }) => alerts.requestIdOf(socketId)));
-    for (const request of this.told) {
+    for (const request of this.missed) {
       // One that is listed was sent again since, from another device.
-      if (this.mayTell(request) && !listed.has(request.requestId)) void this.tell(request);
+      if (!this.mayTell(request) || listed.has(request.requestId)) continue;
+      this.missed.delete(request);
+      void this.tell(request);
     }
+  }
+
+  /** To somebody who was away: now, or once no other call of this person's is on. */
+  tellAgain(): void {
+    for (const request of this.told) this.missed.add(request);
+    this.tellWhatIsOwed();
   }
 
   private async outcomeOf(answer: Promise<unknown> | null): Promise<Outcome> {
