@@ -108,17 +108,7 @@ export const rules = {
     writing: 'now',
   },
   /** The same, for whoever calls for help on no channel: nobody hears them before they are there. */
-  wayToHelp: {
-    sos: 'now',
-    failedSos: 'now',
-    voiceForHelp: 'now',
-    anybodysSos: 'now',
-    speaking: 'now',
-    ringing: 'later',
-    inCall: 'later',
-    inASheet: 'now',
-    writing: 'now',
-  },
+  wayToHelp: { ...elsewhere, sos: 'now', failedSos: 'now', voiceForHelp: 'now' },
   otherAccount: { ...elsewhere, speaking: 'later' },
   otherWindow: elsewhere,
   headsetTest: elsewhere,
