@@ -115,14 +115,20 @@ export class TheirChannel {
       this.choice = stored();
       this.fromBefore = this.choice && 'untold';
       this.look();
-      if (this.choice) await this.theChannelsAreKnown();
+      await this.theChannelsAreKnown();
     });
   }
 
+  /** Or until they want to be on none. */
   private theChannelsAreKnown(): Promise<void> {
-    const { state, following } = this.tuned;
+    const { state, following, services } = this.tuned;
+    const isClear = () => TuningState.isKnown(state.value) || !this.choice;
     return new Promise((resolve) => {
-      following.add(state.pipe(first(TuningState.isKnown)).subscribe(() => resolve()));
+      following.add(
+        merge(state, services.session.state)
+          .pipe(first(isClear))
+          .subscribe(() => resolve()),
+      );
       following.add(resolve);
     });
   }

@@ -222,6 +222,15 @@ describe('a page that begins anew', () => {
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
   });
 
+  it('leads her nowhere once she has left, though her channels are not known yet', async () => {
+    await ada.loadThePageAnew({ listTakes: 60_000 });
+    await pass(1);
+    expect(ada.session.mayComeOntoAChannel).toBe(true);
+    ada.session.leave();
+    await pass(1);
+    expect(ada.session.mayComeOntoAChannel).toBe(false);
+  });
+
   it('takes her along elsewhere when Harbour closes before she calls for help on the way there', async () => {
     ada.checksTake = 2_000;
     await ada.loadThePageAnew();
