@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { type Observable, Subscription } from 'rxjs';
 import { Button } from '../controls/Button.tsx';
 import { ModalTitle } from '../layout/ModalTitle.tsx';
 import { showDialog } from '../layout/modals.ts';
@@ -16,6 +17,8 @@ export interface Question {
   yes: { label: string; key?: string; danger?: boolean; icon?: ReactNode };
   routeName?: string;
   outlastsItsPage?: boolean;
+  /** Tells when the person has said yes in another way, perhaps where they don't see the question. */
+  saidOtherwise?: Observable<unknown>;
 }
 
 /** Asks before something is done. Closing the question counts as no. */
@@ -29,32 +32,38 @@ export async function askQuestion({
   yes,
   routeName,
   outlastsItsPage = false,
+  saidOtherwise,
 }: Question): Promise<boolean> {
+  const listening = new Subscription();
   const answer = await showDialog<boolean>(
-    (close) => (
-      <div className={styles.question} data-testid={key}>
-        {icon}
-        <ModalTitle>{title}</ModalTitle>
-        <p>{body}</p>
-        {notes?.map((note) => (
-          <small key={note}>{note}</small>
-        ))}
-        <div className={styles.answers}>
-          <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
-            {no.label}
-          </Button>
-          <Button
-            kind={yes.danger ? 'danger' : 'filled'}
-            icon={yes.icon}
-            data-testid={yes.key}
-            onClick={() => close(true)}
-          >
-            {yes.label}
-          </Button>
+    (close) => {
+      listening.add(saidOtherwise?.subscribe(() => close(true)));
+      return (
+        <div className={styles.question} data-testid={key}>
+          {icon}
+          <ModalTitle>{title}</ModalTitle>
+          <p>{body}</p>
+          {notes?.map((note) => (
+            <small key={note}>{note}</small>
+          ))}
+          <div className={styles.answers}>
+            <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
+              {no.label}
+            </Button>
+            <Button
+              kind={yes.danger ? 'danger' : 'filled'}
+              icon={yes.icon}
+              data-testid={yes.key}
+              onClick={() => close(true)}
+            >
+              {yes.label}
+            </Button>
+          </div>
         </div>
-      </div>
-    ),
+      );
+    },
     { maxWidth: 400, outlastsItsPage, ...(routeName && { routeName }) },
   );
+  listening.unsubscribe();
   return answer ?? false;
 }
