@@ -378,7 +378,9 @@ export class TheirChannel {
     const id = idOf(channel);
     // Where this one is closed by now, another may take them.
     await this.tuned.services.session.whileTheySetOut(async () => {
-      if (!(await this.way.setOut({ isLed: true })) && id) this.open.refuse(id, 'forGood');
+      const isKeptOff = !(await this.way.setOut({ isLed: true }));
+      // One that has left the list meanwhile may come back to it.
+      if (isKeptOff && id && this.open.isListed(id)) this.open.refuse(id, 'forGood');
       this.look();
     });
   }

@@ -231,6 +231,18 @@ describe('a page that begins anew', () => {
     expect(ada.session.mayComeOntoAChannel).toBe(false);
   });
 
+  it('brings her back though Harbour was closed for a moment while the app set out with her', async () => {
+    ada.checksTake = 2_000;
+    await ada.loadThePageAnew();
+    await pass(1);
+    ada.close('Harbour');
+    await pass(5);
+    expect(ada.where).toBe('notOnAChannel');
+    ada.reopen('Harbour');
+    await pass(70);
+    expect(ada.where).toBe('Harbour');
+  });
+
   it('takes her along elsewhere when Harbour closes before she calls for help on the way there', async () => {
     ada.checksTake = 2_000;
     await ada.loadThePageAnew();
