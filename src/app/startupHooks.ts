@@ -78,8 +78,9 @@ function askTheServerEarly(store: SharedPrefsStorageService): void {
   if (visit) getIt.get(CustomerAuthRemoteDataSource).askForTheChannelsEarly(visit);
 }
 
-/** The talk screen is part of it. */
+/** The talk screen is part of it. Whoever is not signed in comes to the sign-in first. */
 function beginWithWhatIsLarge(): void {
+  if (!AccountVisit.current.value) void import('../entry/MergedLoginPage.tsx').catch(() => {});
   AccountVisit.current
     .pipe(first(Boolean))
     .subscribe(() => void import('./shell/aroundTheAccount.ts').catch(() => {}));
