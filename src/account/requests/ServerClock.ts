@@ -17,7 +17,10 @@ export const ServerClock = {
   /** For what others are told the time of. */
   stamp: (time: Date): string => new Date(ServerClock.at(time.getTime())).toISOString(),
 
-  /** What the visit's server has just said of its time, mostly with the `Date` of an answer. Less than a minute may be the line's doing. */
+  /**
+   * What the visit's server has just said of its time, mostly with the `Date` of an answer. Less than a minute may be the
+   * line's doing.
+   */
   heard(visit: AccountVisit | null, date: string | Date = ''): void {
     const off = timeUntil(new Date(date));
     if (!Number.isNaN(off)) ofVisit(visit).ahead = Math.abs(off) < minute ? 0 : off;
