@@ -48,6 +48,8 @@ it('is renewed shortly before its end', async () => {
   await page.clock.fastForward('08:00');
   await eventually(renewals).toBe(1);
   await page.clock.fastForward('30:00');
+  // A page that goes before its answer has come asks again.
+  await eventually(usesOfTheNewest).toBeGreaterThan(0);
   await page.reload();
   await sees(page, 'All stations');
   expect(renewals()).toBe(1);
