@@ -45,10 +45,11 @@ it('is renewed shortly before its end', async () => {
   await page.clock.fastForward('45:00');
   await sees(page, 'All stations');
   expect(renewals()).toBe(0);
+  // A page that goes before the answer has come asks again.
+  const answer = page.waitForResponse(/session\/refresh/);
   await page.clock.fastForward('08:00');
-  await eventually(renewals).toBe(1);
+  await answer;
   await page.clock.fastForward('30:00');
-  // A page that goes before its answer has come asks again.
   await eventually(usesOfTheNewest).toBeGreaterThan(0);
   await page.reload();
   await sees(page, 'All stations');
