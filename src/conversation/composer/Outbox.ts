@@ -14,6 +14,7 @@ import { ago } from '../../host/ago.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
+import { pause } from '../../network/pause.ts';
 import type { Echo } from '../thread/ThreadState.ts';
 import { sendingToasts } from './sendingWords.ts';
 import type { Unsent, UnsentEdit, UnsentText } from './Unsent.ts';
@@ -82,6 +83,8 @@ export class Outbox {
   private count = 0;
   private turn = Promise.resolve();
   private sentAt = Number.NEGATIVE_INFINITY;
+  /** The latest were written while others were on their way. Nobody waits at the composer for one of them. */
+  private areSeveral = false;
   /** What the server failed over last: a typed text, a prepared one, or both. */
   private inDoubt: readonly UnsentText[] = [];
   /** The refused texts that were last put in front of the draft. */
@@ -114,6 +117,7 @@ export class Outbox {
     const isKept = this.store.keep(written);
     // With it, or a page that closes now would offer the same words as a draft.
     ChatDrafts.of(this.visit).saveNow();
+    this.areSeveral = this.texts.length > 0;
     const unsent = this.add(written, reply?.to ?? null);
     this.turn = this.turn.then(() => this.pause()).then(() => this.tryFirst(unsent, isKept));
     return this.turn;
@@ -195,6 +199,10 @@ export class Outbox {
     unsent.answerGotLost ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
+    if (this.areSeveral && result.kind === 'unavailable' && result.cooldownSeconds > 0) {
+      await pause(result.cooldownSeconds * 1000);
+      return this.post(unsent);
+    }
     this.settle(unsent, result);
     return result;
   }

@@ -159,6 +159,23 @@ describe('a text', () => {
     expect(bodies().slice(3)).toEqual(['yes', 'yes']);
   });
 
+  it('goes by itself with the others that are written quickly, though the server wants more time between them', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+    const { writing, write } = open(team);
+    let nextAt = 0;
+    answer = () => {
+      const retry_after = Math.ceil((nextAt - Date.now()) / 1000);
+      if (retry_after > 0) return refusal(429, 'slow', { retry_after });
+      nextAt = Date.now() + 10_000;
+      return undefined;
+    };
+    const lines = ['At the hut', 'All three', 'Send tea', 'And soup'];
+    const sent = Promise.all(lines.map(write));
+    await vi.advanceTimersByTimeAsync(35_000);
+    await sent;
+    expect([bodies(), writing.text.value, writing.state.value.error]).toEqual([lines, '', null]);
+  });
+
   it('is not repeated in a group, also while the first is on its way', async () => {
     const { writing, write } = open(team);
     await Promise.all([write('yes'), writing.sendPrepared({ text: 'yes', operator: true })]);
