@@ -279,7 +279,7 @@ export class TheirChannel {
     this.open.listIsNew();
     if (!isGone && !way.isBeingChecked) {
       const channel =
-        (here && tuned.find(here)) ?? tuned.entity ?? channels.find(ChannelEntity.canJoinForPtt);
+        (here ? tuned.find(here) : this.home) ?? tuned.entity ?? channels.find(ChannelEntity.canJoinForPtt);
       if (channel) tuned.select(channel);
       else tuned.change({ selected: '', selectedId: '' });
     }

@@ -128,6 +128,16 @@ describe('somebody who has chosen Harbour', () => {
     expect(ada.where).toBe('Harbour');
   });
 
+  it('finds her dial on it after a call during which it was closed for a moment', async () => {
+    await ada.takeACall();
+    ada.close('Harbour');
+    ada.reopen('Harbour');
+    await ada.hangUp('stays off');
+    await ada.tuning.connect();
+    await pass(3);
+    expect(ada.where).toBe('Harbour');
+  });
+
   it('is not asked to end her call when the list drops it, or with her right to join channels', async () => {
     await isRefusedHarbour();
     expect(ada.where).toBe('notOnAChannel');
