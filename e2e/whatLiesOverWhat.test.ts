@@ -155,6 +155,9 @@ it('keeps a long card off the quick controls, also where the mouse happens to re
   const [card] = await toastsOn(page);
   const controls = page.getByRole('button', { name: 'Quick controls', exact: true });
   expect(overlap(card ?? expect.fail(), await boxOf(controls))).toBe(0);
+  // Its button must not move away under the press.
+  await press(page, 'Open');
+  await eventually(() => toastsOn(page)).toEqual([]);
 });
 
 it('keeps toasts off that the channel is lost', async () => {
