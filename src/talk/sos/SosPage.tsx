@@ -5,6 +5,9 @@ import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import styles from './SosPage.module.css';
 
+/** From this height on, two toasts lie over nothing but the mark. */
+const roomForTwo = 700;
+
 interface SosPageProps {
   mark: ReactNode;
   title: string;
@@ -24,8 +27,10 @@ interface SosPageProps {
 export function SosPage({ mark, title, hint, notes = [], isOut = false, saysFirst, children }: SosPageProps) {
   useLockSafeScreen();
   const isInFront = useIsInFront();
-  // On a watch it would cover the button that ends the SOS.
-  const overTheMark = useFewToasts(useResponsive().height < 300 ? 0 : 1);
+  const { height, textScale } = useResponsive();
+  // On a watch one would cover the button that ends the SOS. Where there is room, whoever calls this person is shown
+  // beside the news of another SOS, not after it.
+  const overTheMark = useFewToasts(height < 300 ? 0 : height / textScale < roomForTwo ? 1 : 2);
   const page = useRef<HTMLElement>(null);
   const wayOut = useId();
   const [firstWords] = useState(saysFirst);

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
@@ -12,6 +12,8 @@ import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts'
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { getIt } from '../../services.ts';
 import { openModals } from '../../ui/layout/modals.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
 
 vi.mock('./useOwnSosPage.ts', () => ({ useOwnSosPage() {} }));
@@ -53,4 +55,18 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await act(async () => ownSos.next({ kind: 'stopped' }));
   await act(() => AppPermissions.store(store, { chat_branch: false }));
   expect(buttons()).toEqual(['Close']);
+});
+
+it("shows somebody in distress who calls them, also while another's SOS is told", () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  render(
+    <SosPage mark="SOS" title="Speak Now" hint="">
+      {null}
+    </SosPage>,
+  );
+  toasts.critical('Mei needs help', 'mei');
+  toasts.show('Leila is calling', { priority: 'high' });
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Mei needs help', 'Leila is calling']);
 });
