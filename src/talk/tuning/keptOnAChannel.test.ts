@@ -133,7 +133,7 @@ describe('somebody who has chosen Harbour', () => {
     ada.close('Harbour');
     ada.reopen('Harbour');
     await ada.hangUp('stays off');
-    await ada.tuning.connect();
+    void ada.tuning.connect();
     await pass(3);
     expect(ada.where).toBe('Harbour');
   });
