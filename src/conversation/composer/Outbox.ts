@@ -55,6 +55,9 @@ const isInDoubtFor = 600_000;
 /** In seconds, between two texts to a group: everybody there gets time to read. */
 export const pauseInGroups = 3;
 
+/** In seconds. Whoever has to wait for longer is told so, and has their words back. */
+const longestPause = 30;
+
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
 /**
@@ -199,8 +202,9 @@ export class Outbox {
     unsent.answerGotLost ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
-    if (this.areSeveral && result.kind === 'unavailable' && result.cooldownSeconds > 0) {
-      await pause(result.cooldownSeconds * 1000);
+    const wait = result.kind === 'unavailable' ? result.cooldownSeconds : 0;
+    if (this.areSeveral && wait > 0 && wait <= longestPause) {
+      await pause(wait * 1000);
       return this.post(unsent);
     }
     this.settle(unsent, result);

@@ -174,6 +174,10 @@ describe('a text', () => {
     await vi.advanceTimersByTimeAsync(35_000);
     await sent;
     expect([bodies(), writing.text.value, writing.state.value.error]).toEqual([lines, '', null]);
+
+    nextAt = Date.now() + 60_000;
+    await Promise.all(['Too', 'many'].map(write));
+    expect(writing.text.value).toBe('Too\nmany');
   });
 
   it('is not repeated in a group, also while the first is on its way', async () => {
