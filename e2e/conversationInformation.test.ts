@@ -39,10 +39,13 @@ it('what is picked on the phone is sent, and everything shared is found on the i
   await press(page, 'Send 2');
   await press(page, 'Send 2 pictures');
   await eventually(() => sent().length).toBe(2);
-  expect(sent().map((one) => [one.body, uploadOf(one)?.width])).toEqual([
-    ['From the hut', 960],
-    ['', 600],
-  ]);
+  // They go at the same time, and either may be there first.
+  expect(new Map(sent().map((one) => [uploadOf(one)?.width, one.body]))).toEqual(
+    new Map([
+      [960, 'From the hut'],
+      [600, ''],
+    ]),
+  );
 
   await openAttachSheet(page, 'gallery');
   await press(page, 'Camera');
