@@ -1,6 +1,7 @@
 import { readJson } from '../host/readers.ts';
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { needsHelp } from '../messages/alerts/phrasings.ts';
+import { namesOfCallers } from '../messages/callerOf.ts';
 import { objectsAt, orNull } from '../messages/fields.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -44,14 +45,12 @@ export const CallForHelp = {
   /** Names everybody once. Where more is known of one of them, each has a line. */
   inOneNotice(calls: readonly CallForHelp[]): { title: string; body: string } {
     const distinct = (texts: string[]) => [...new Set(texts)];
-    const names = new Map(calls.map(({ person, caller }) => [person ?? caller, caller]));
+    const names = namesOfCallers(calls.map(({ person, caller }) => ({ userId: person, name: caller })));
     const areNamed = calls.every(({ caller }) => caller);
     const [body = '', ...others] = distinct(calls.map((one) => one.body));
     const lines = distinct(calls.map((one) => NoticeWords.join(one.title, one.body)));
     return {
-      title: areNamed
-        ? needsHelp([...names.values()])
-        : distinct(calls.map(({ title }) => title)).join(' · '),
+      title: areNamed ? needsHelp(names) : distinct(calls.map(({ title }) => title)).join(' · '),
       body: others.length === 0 ? body : lines.join('\n'),
     };
   },
