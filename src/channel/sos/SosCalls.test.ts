@@ -788,6 +788,7 @@ describe('what the service says to a call for help', () => {
     ['that it has yet to decide', { status: 'pending' }, 'live', 'live'],
     ['nothing', silence, 'live', 'live'],
     ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
+    ['no in a word of its own', { ok: false, status: 'not_allowed' }, 'notSent', 'stopped'],
     // Another's may be meant, unless it was asked for before.
     ['that one is on', { ok: false, error: 'sos_already_active' }, 'notSent', 'live'],
     ['it by a reason', { status: 'denied', reason_code: 'already_active' }, 'notSent', 'live'],

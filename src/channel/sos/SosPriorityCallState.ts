@@ -38,13 +38,12 @@ const statusKeys = ['sos_status', 'priority_status', 'status', 'decision', 'resu
 
 export const SosPriorityCallState = {
   /**
-   * A plain "not ok" is a refusal: nobody may think that help is on its way when it isn't. One because it is on already
-   * says yes to whoever has asked for it before.
+   * "Not ok" is a refusal, unless a known word says otherwise: nobody may think that help is on its way when it isn't.
+   * One because it is on already says yes to whoever has asked for it before.
    */
   fromStartAck(answer: unknown, { isAskedAgain = false } = {}): SosPriorityCallState {
     const json = readObject(answer) ?? {};
-    const isRefused = json.ok === false && !firstText(json, statusKeys);
-    const call = read(answer, isRefused ? 'denied' : 'granted');
+    const call = read(answer, json.ok === false ? 'denied' : 'granted');
     const isOnAlready = firstText(json, ['error', ...reasonKeys])?.endsWith('already_active') ?? false;
     return isAskedAgain && isOnAlready ? { ...call, status: 'granted' } : call;
   },
