@@ -16,7 +16,7 @@ import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { pause } from '../../network/pause.ts';
 import type { Echo } from '../thread/ThreadState.ts';
-import { sendingToasts } from './sendingWords.ts';
+import { sendingToasts, waitAskedBy } from './sendingWords.ts';
 import type { Unsent, UnsentEdit, UnsentText } from './Unsent.ts';
 import { UnsentStore } from './UnsentStore.ts';
 
@@ -122,7 +122,7 @@ export class Outbox {
     ChatDrafts.of(this.visit).saveNow();
     this.areSeveral = this.texts.length > 0;
     const unsent = this.add(written, reply?.to ?? null);
-    this.turn = this.turn.then(() => this.pause()).then(() => this.tryFirst(unsent, isKept));
+    this.turn = this.turn.then(() => this.leaveTimeToRead()).then(() => this.tryFirst(unsent, isKept));
     return this.turn;
   }
 
@@ -181,9 +181,9 @@ export class Outbox {
     return unsent;
   }
 
-  private async pause(): Promise<void> {
+  private async leaveTimeToRead(): Promise<void> {
     const left = this.conversation.scope === 'private' ? 0 : pauseInGroups * 1000 - ago(this.sentAt);
-    if (left > 0) await new Promise((resolve) => setTimeout(resolve, left));
+    if (left > 0) await pause(left, this.visit.signal);
   }
 
   private async tryFirst(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
@@ -202,9 +202,9 @@ export class Outbox {
     unsent.answerGotLost ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
-    const wait = result.kind === 'unavailable' ? result.cooldownSeconds : 0;
+    const wait = waitAskedBy(result);
     if (this.areSeveral && wait > 0 && wait <= longestPause) {
-      await pause(wait * 1000);
+      await pause(wait * 1000, this.visit.signal);
       return this.post(unsent);
     }
     this.settle(unsent, result);

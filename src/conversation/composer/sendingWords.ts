@@ -6,8 +6,8 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 const toasts = AppNotifications.instance;
 
 /** The seconds for which the server wants no further text. */
-export function waitAskedBy(failure: ChatFailure): number {
-  return failure.kind === 'unavailable' ? failure.cooldownSeconds : 0;
+export function waitAskedBy(result: ChatResult): number {
+  return result.kind === 'unavailable' ? result.cooldownSeconds : 0;
 }
 
 export const whileRestricted =
