@@ -5,8 +5,8 @@ import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
 import type { Doubt } from '../messages/Doubt.ts';
-import { type JsonObject, textForm } from '../network/contractReaders.ts';
-import { bodyOfSuccess, type Heard, mayHaveBeenDone } from '../network/ServerAnswer.ts';
+import type { JsonObject } from '../network/contractReaders.ts';
+import { bodyOfSuccess, errorCodeOf, type Heard, mayHaveBeenDone } from '../network/ServerAnswer.ts';
 import { TransferTurns } from '../network/TransferTurns.ts';
 import { type MyReport, trimmedText } from './MyReport.ts';
 import { MyReports } from './MyReports.ts';
@@ -95,10 +95,10 @@ const wordsOf = ({ kind, title, body }: Pick<MyReport, 'kind' | 'title' | 'body'
   [kind, title, body].join('\n').replaceAll('\r\n', '\n');
 
 /** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */
-function isARepeat({ body, headers }: Heard): boolean {
+function isARepeat(answer: Heard): boolean {
+  const { headers } = answer;
   if (headers['content-type']?.startsWith('text/')) return false;
-  const error = readObject(body.error);
-  const code = textForm(error ? error.code : body.error);
+  const code = errorCodeOf(answer);
   return code ? !['rate_limited', 'too_many_requests'].includes(code) : !headers['retry-after'];
 }
 

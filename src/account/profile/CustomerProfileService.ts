@@ -5,6 +5,7 @@ import { quietly } from '../../network/quietly.ts';
 import {
   type Answered,
   bodyOfSuccess,
+  errorCodeOf,
   isDecided,
   mayHaveBeenDone,
   type ServerAnswer,
@@ -130,7 +131,7 @@ export class CustomerProfileService {
     const added = now?.pictures.find(({ id }) => !before?.pictures.some((one) => one.id === id));
     const data = dataOf(answer);
     const refusal = answer?.kind === 'answered' ? answer : null;
-    const galleryFull = readObject(refusal?.body.error)?.code === 'customer_avatar_gallery_full';
+    const galleryFull = refusal !== null && errorCodeOf(refusal) === 'customer_avatar_gallery_full';
     return {
       sent: isDone(answer) || added !== undefined,
       pending: data?.status === 'pending' || (added !== undefined && MyPicture.waiting(added)),

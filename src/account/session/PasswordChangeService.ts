@@ -1,9 +1,9 @@
 import { ago } from '../../host/ago.ts';
-import { readObject, readText } from '../../host/readers.ts';
+import { readObject } from '../../host/readers.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
-import { type Answered, bodyOfSuccess } from '../../network/ServerAnswer.ts';
+import { type Answered, bodyOfSuccess, errorCodeOf } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
@@ -134,10 +134,10 @@ export class PasswordChangeService {
     await quietly(async () => sayGoodbye(await sessionInForce(this.store)), 4_000);
   }
 
-  private async refused({ status, body }: Answered): Promise<PasswordChangeResult> {
-    const error = readObject(body.error) ?? {};
-    const outcome = outcomeOf(status, readText(error.code) ?? '');
+  private async refused(answer: Answered): Promise<PasswordChangeResult> {
+    const outcome = outcomeOf(answer.status, errorCodeOf(answer));
     if (outcome !== 'managedBySystem') return { outcome, message: null };
+    const error = readObject(answer.body.error) ?? {};
     await quietly(() => this.rememberWhosePassword(error));
     return { outcome, message: optionalString(error, 'message') };
   }

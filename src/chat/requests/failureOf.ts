@@ -1,6 +1,12 @@
 import { readObject } from '../../host/readers.ts';
-import { parseInteger, textForm } from '../../network/contractReaders.ts';
-import { type Answered, type Heard, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import {
+  type Answered,
+  errorCodeOf,
+  type Heard,
+  mayHaveBeenDone,
+  type ServerAnswer,
+} from '../../network/ServerAnswer.ts';
 import { readRankReason } from '../../voice/Rank.ts';
 import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 
@@ -12,13 +18,13 @@ export function failureOf(answer: ServerAnswer): ChatFailure {
   return { kind: 'unavailable', cooldownSeconds: unsure ? 0 : cooldownFrom(answer), ...unsure };
 }
 
-function refusalOf({ status, body }: Answered): ChatRefusal {
-  const error = readObject(body.error) ?? {};
-  const code = textForm(error.code);
+function refusalOf(answer: Answered): ChatRefusal {
+  const code = errorCodeOf(answer);
   if (code === 'customer_chat_block_outranked') {
-    return { kind: 'refused', why: 'outranked', because: readRankReason(error.because) };
+    const because = readRankReason(readObject(answer.body.error)?.because);
+    return { kind: 'refused', why: 'outranked', because };
   }
-  if (status !== 403) return { kind: 'refused', why: 'other' };
+  if (answer.status !== 403) return { kind: 'refused', why: 'other' };
   if (code.includes('menu_off')) return { kind: 'refused', why: 'menuClosed' };
   return { kind: 'refused', why: code === 'customer_chat_restricted' ? 'restricted' : 'forbidden' };
 }
