@@ -152,6 +152,16 @@ it('can be tried out without sending anything', async () => {
   expect([did, stands]).toEqual([[activating, activating], []]);
 });
 
+it('calls for help after a practice that should have ended while the phone slept', async () => {
+  const { own, stands } = await headset();
+  own.beginPractice(300);
+  await own.raise();
+  // Its timers stand still meanwhile.
+  vi.setSystemTime(Date.now() + 300_000);
+  await own.raise();
+  expect(stands).toEqual(['counting']);
+});
+
 it('keeps the deadline of a countdown that is running, whatever becomes of the clock', async () => {
   const { store } = await headset();
   const first = await SosCountdownStore.ensureActive(store, 'ada', 10);

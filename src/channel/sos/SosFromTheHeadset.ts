@@ -1,5 +1,6 @@
 import type { BehaviorSubject } from 'rxjs';
 import { ago } from '../../host/ago.ts';
+import { timeUntil } from '../../host/timeUntil.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -20,6 +21,7 @@ export interface SosHooks {
 /** While it lasts, a headset can be tried out: its countdowns send nothing. */
 interface Practice {
   readonly token: symbol;
+  readonly endsAt: number;
   readonly timer: ReturnType<typeof setTimeout>;
 }
 
@@ -42,7 +44,7 @@ export class SosFromTheHeadset {
   private lastTakenBack = { at: -Infinity, heardAt: null as number | null };
 
   get counting(): boolean {
-    return this.countdown !== null || this.willSend;
+    return (this.practising && this.countdown !== null) || this.willSend;
   }
 
   /** A countdown runs that began here and is no practice. */
@@ -56,8 +58,9 @@ export class SosFromTheHeadset {
     return ago(at) < takesItBackWithin && (heardAt === null || ago(heardAt) < pressesWithin);
   }
 
+  /** By the clock: the timer stands still while the phone sleeps, and a call for help after that is a real one. */
   get practising(): boolean {
-    return this.practice !== null;
+    return this.practice !== null && timeUntil(this.practice.endsAt) > 0;
   }
 
   async raise(): Promise<void> {
@@ -105,7 +108,9 @@ export class SosFromTheHeadset {
     clearTimeout(this.practice?.timer);
     const at_most_s = Math.min(seconds, longestPractice);
     const token = Symbol('practice');
-    this.practice = { token, timer: setTimeout(() => this.stopPractising('expired'), at_most_s * 1000) };
+    const length = at_most_s * 1000;
+    const timer = setTimeout(() => this.stopPractising('expired'), length);
+    this.practice = { token, endsAt: Date.now() + length, timer };
     VoiceTrace.event('sos.practice_on', { at_most_s });
     return token;
   }
