@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { pollUnreadChat } from './pollUnreadChat.ts';
 import { WaitingToSend } from './WaitingToSend.ts';
@@ -21,8 +22,7 @@ const tried = () => chat.asked.flatMap(({ body }) => body.body ?? []).join('');
 
 it('keeps its order through passing failures, and lets a refused one hold up nothing', async () => {
   for (const text of 'abc') hold(text);
-  const refusal = { status: 403, data: { error: { code: 'not_allowed' } } };
-  const answers = [noNetwork, { status: 429 }, { status: 503 }, refusal];
+  const answers = [noNetwork, { status: 429 }, { status: 503 }, refusal(403, 'not_allowed')];
   chat.answer = () => answers.shift() ?? answerWith({});
   for (const expected of ['a', 'aa', 'aaa', 'aaaabc', 'aaaabc']) {
     await waiting.flush();

@@ -3,6 +3,7 @@ import { skip } from 'rxjs';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
+import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
@@ -22,7 +23,7 @@ async function come(store: SharedPrefsStorageService, id: string) {
   AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount(id, 'harbour')));
 }
 
-const refused = { status: 403, data: { error: { code: 'not_allowed' } } };
+const refused = refusal(403, 'not_allowed');
 
 beforeEach(async () => {
   answers = [];

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -20,8 +21,7 @@ let chat: AccountInTest;
 let answers: FakeAnswer[];
 let toasts: string[];
 
-const no = (status: number, code: unknown = 'customer_chat_not_allowed') =>
-  status === 200 ? {} : { status, data: { ok: false, error: { code } } };
+const notAllowed = refusal(403, 'customer_chat_not_allowed');
 const sent = () => chat.asked.filter(({ path }) => path !== 'history');
 
 beforeEach(async () => {
@@ -78,7 +78,7 @@ describe('reacting', () => {
 
   it('goes back to what the server had when two quick choices are refused', async () => {
     const thread = threadOf([{ ...one, reactions: [{ emoji: '✅', count: 2, mine: true, people: [] }] }]);
-    answers = [no(403), no(403)];
+    answers = [notAllowed, notAllowed];
     const both = [thread.actions.react(one, '👍'), thread.actions.react(one, '🔥')];
     expect(marks(thread)).toEqual(['✅1,🔥1']);
     await Promise.all(both);
@@ -132,7 +132,7 @@ describe('forwarding', () => {
     [[404, 404, 404], [/^They were not passed on/]],
   ])('goes on in order after the conversation is left, and tells of %j', async (statuses, told) => {
     const thread = threadOf([]);
-    answers = statuses.map(no);
+    answers = statuses.map((status) => (status === 403 ? notAllowed : { status }));
     const notToBeKept = [one, two, three].map((message) => ({ ...message, allowDownload: false }));
     const forwarding = forwardChosen(thread, notToBeKept, crew);
     thread.close();
@@ -145,8 +145,8 @@ describe('forwarding', () => {
     vi.restoreAllMocks();
     const cards = AppNotifications.instance;
     onTestFinished(cards.hostIsPresent());
-    const restricted = no(403, 'customer_chat_restricted');
-    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted, no(403)];
+    const restricted = refusal(403, 'customer_chat_restricted');
+    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted, notAllowed];
     const told = [
       /^Sent to/,
       /^Sent to/,
