@@ -10,15 +10,39 @@ const steps = 25;
 timeInTest();
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-/** The same numbers for the same seed. */
-function randomBy(seed: number): (below: number) => number {
+type Any = <T>(things: readonly [T, ...T[]]) => T;
+type Acts = Record<string, (name: Name) => unknown>;
+
+/** Picks the same things for the same seed. */
+function anyBy(seed: number): Any {
   let state = seed * 2_654_435_761;
-  return (below) => {
+  return (things) => {
     state = (state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(state ^ (state >>> 15), state | 1);
     mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return ((mixed ^ (mixed >>> 14)) >>> 0) % below;
+    return things[((mixed ^ (mixed >>> 14)) >>> 0) % things.length] ?? things[0];
   };
+}
+
+/** What her manager, the service and the network may do. */
+const actsOfOthers = (life: LifeOnTheChannels, any: Any): Acts => ({
+  channelCloses: (name) => life.close(name),
+  channelOpens: (name) => life.reopen(name),
+  serviceRefuses: (name) => life.service.refusals.set(name, any(['forNow', 'forGood'])),
+  serviceLetsIn: (name) => life.service.refusals.delete(name),
+  serviceFallsSilent: () => Object.assign(life.service, { isSilent: true }),
+  serviceAnswers: () => Object.assign(life.service, { isSilent: false }),
+  networkChanges: () => life.service.networkChanges({ to: any(['another', 'none']) }),
+  networkIsBack: () => Object.assign(life.service, { hasANetwork: true }),
+});
+
+async function letHappen(acts: Acts, any: Any, note: (what: string) => void): Promise<void> {
+  for (let step = 0; step < steps; step++) {
+    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
+    await acts[act]?.(name);
+    await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
+    note(`${act} ${name}`);
+  }
 }
 
 /** Where she belongs, as somebody would say who has watched her and read what she was told. */
@@ -50,8 +74,7 @@ class Onlooker {
 
 /** What has happened to her, and whether she is where she belongs in the end. */
 async function live(seed: number): Promise<{ isRight: boolean; story: string }> {
-  const random = randomBy(seed);
-  const any = <T>(things: readonly [T, ...T[]]): T => things[random(things.length)] ?? things[0];
+  const any = anyBy(seed);
   const life = await LifeOnTheChannels.begin();
   const onlooker = new Onlooker();
   onlooker.watch(life);
@@ -67,7 +90,8 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
     onlooker.belongs ??= names.find((name) => name === life.tuning.state.value.selected) ?? null;
   };
 
-  const acts: Record<string, (name: Name) => unknown> = {
+  const others = actsOfOthers(life, any);
+  const acts: Acts = {
     async goesTo(name) {
       const { selected, link } = life.tuning.state.value;
       const isSwitch = link !== 'notOnAChannel';
@@ -106,17 +130,11 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
       onlooker.watch(life);
       for (const name of everRefused) life.service.refusals.set(name, 'forGood');
     },
-    channelCloses: (name) => life.close(name),
-    channelOpens: (name) => life.reopen(name),
+    ...others,
     serviceRefuses(name) {
       everRefused.add(name);
-      life.service.refusals.set(name, any(['forNow', 'forGood']));
+      return others.serviceRefuses?.(name);
     },
-    serviceLetsIn: (name) => life.service.refusals.delete(name),
-    serviceFallsSilent: () => Object.assign(life.service, { isSilent: true }),
-    serviceAnswers: () => Object.assign(life.service, { isSilent: false }),
-    networkChanges: () => life.service.networkChanges({ to: any(['another', 'none']) }),
-    networkIsBack: () => Object.assign(life.service, { hasANetwork: true }),
     async rightChanges() {
       mayJoin = !mayJoin;
       onlooker.isTrying = false;
@@ -130,12 +148,7 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
       `${what}: ${life.where}, belongs ${onlooker.belongs}${onlooker.isOffForACall ? ' after a call' : ''}`,
     );
   await acts.goesTo?.('Harbour');
-  for (let step = 0; step < steps; step++) {
-    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
-    await acts[act]?.(name);
-    await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
-    note(`${act} ${name}`);
-  }
+  await letHappen(acts, any, note);
 
   // All is well again.
   life.service.sos('end');
@@ -157,8 +170,7 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
 
 /** She calls for help. Whatever happens, in the end one channel alone takes her. */
 async function callForHelp(seed: number): Promise<{ isRight: boolean; story: string }> {
-  const random = randomBy(seed);
-  const any = <T>(things: readonly [T, ...T[]]): T => things[random(things.length)] ?? things[0];
+  const any = anyBy(seed);
   const life = await LifeOnTheChannels.begin();
   const { service, session } = life;
   await life.goTo('Harbour');
@@ -171,24 +183,7 @@ async function callForHelp(seed: number): Promise<{ isRight: boolean; story: str
   });
   const story: string[] = [`Call for help ${seed}`];
   const note = (what: string) => story.push(`${what}: ${life.where}, ${session.ownSos.value.kind}`);
-
-  const acts: Record<string, (name: Name) => unknown> = {
-    closes: (name) => life.close(name),
-    opens: (name) => life.reopen(name),
-    refusesForNow: (name) => service.refusals.set(name, 'forNow'),
-    refusesForGood: (name) => service.refusals.set(name, 'forGood'),
-    letsHerIn: (name) => service.refusals.delete(name),
-    fallsSilent: () => Object.assign(service, { isSilent: true }),
-    answers: () => Object.assign(service, { isSilent: false }),
-    networkChanges: () => service.networkChanges({ to: any(['another', 'none']) }),
-    networkIsBack: () => Object.assign(service, { hasANetwork: true }),
-  };
-  for (let step = 0; step < steps; step++) {
-    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
-    await acts[act]?.(name);
-    await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
-    note(`${act} ${name}`);
-  }
+  await letHappen(actsOfOthers(life, any), any, note);
 
   const one = any(['Harbour', 'Summit', 'Lake'] as const);
   for (const name of names) service.refusals.set(name, any(['forNow', 'forGood']));
