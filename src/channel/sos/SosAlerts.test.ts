@@ -83,6 +83,12 @@ it('looks for a caller where they say when they ask, but after a break not where
   for (const caller of [ada, ben]) service.tell('ptt-start-sos', { ...caller, ...at(54.1) });
   expect(Object.fromEntries(places())).toEqual({ Ada: 54.6, Ben: 54.1 });
   expect(alarms).toBe(2);
+
+  service.breakConnection();
+  await pass(10);
+  // They have ended that one meanwhile, and need help again.
+  service.tell('ptt-start-sos', { ...ada, request_id: 'sos-3', ...at(55) });
+  expect(Object.fromEntries(places())).toMatchObject({ Ada: 55 });
 });
 
 it('takes no call of a channel that was left', async () => {

@@ -111,7 +111,7 @@ export class SosAlerts extends StayPart {
     if (!alert) return;
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
-    this.takeNewPlace(alert);
+    this.takeNewPlace(alert, requestId);
     // For somebody who came: nobody else is silenced by it.
     const isNoNews = this.told.get(socketId)?.requestId === requestId && this.isCertain(alert);
     this.note(socketId, requestId);
@@ -181,11 +181,13 @@ export class SosAlerts extends StayPart {
    * Whoever calls says where they are now, and says so again once they are found. But after a break here, the service
    * repeats where they were at first.
    */
-  private takeNewPlace(alert: SosModel): void {
+  private takeNewPlace(alert: SosModel, requestId: string | null): void {
     const { latitude, longitude } = alert;
     if (latitude === null || longitude === null || this.line.isOwnSocket(alert.socketId)) return;
     const isTheirs = ({ socketId }: { socketId: string }) => socketId === alert.socketId;
-    const isRepeated = this.ofColleagues.some(isTheirs) && !this.isCertain(alert);
+    const known = this.requestIdOf(alert.socketId);
+    const isAnother = known !== null && requestId !== null && known !== requestId;
+    const isRepeated = !isAnother && this.ofColleagues.some(isTheirs) && !this.isCertain(alert);
     if (isRepeated && this.state.locations.some(isTheirs)) return;
     this.stay.location.locationArrived(SosModel.toJson(alert));
   }
