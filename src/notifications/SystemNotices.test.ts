@@ -64,6 +64,12 @@ it('stands once for each colleague who calls for help, also in a later run, and 
   expect(titles()).toEqual(['Kofi needs help']);
 });
 
+it("takes the branch's alarm for nobody who calls for help", async () => {
+  await show({ kind: 'emergency', title: 'Fire', emergencyAlert: { id: 1, status: 'active', endsAt: null } });
+  await notices.show(AppAlert.of({ ...callForHelp('Mei', ''), kind: 'emergency', actorUserId: 4 }));
+  expect(titles()).toEqual(['Mei needs help']);
+});
+
 it("shows a colleague's SOS on a phone that never says what it shows", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

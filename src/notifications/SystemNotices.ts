@@ -96,7 +96,10 @@ export class SystemNotices {
 
   /** Those for whom the notification of an SOS stands, for this account. */
   async shownCalls(): Promise<CallForHelp[]> {
-    const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
+    // An alarm of the branch may stand in its place.
+    const isOfCalls = ({ id, channelId }: ShownNotification) =>
+      id === noticeIds.emergency && channelId !== noticeChannels.emergencyAlerts.id;
+    const shown = (await this.tray.showing()).find(isOfCalls);
     return CallForHelp.decode(shown?.payload ?? '').filter((one) => this.isOwn(one));
   }
 
