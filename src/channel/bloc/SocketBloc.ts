@@ -210,8 +210,7 @@ export class SocketBloc {
     });
     await quietly(() => leaving, waitsForThePhone);
     isLate = true;
-    if (wish !== this.wish) return;
-    if (this.channelLink.value !== 'notOnAChannel') return;
+    if (wish !== this.wish || this.channelLink.value !== 'notOnAChannel') return;
     const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
     const isKept = room && name && (await phone.restoreActiveSession());
     if (wish !== this.wish) return;
