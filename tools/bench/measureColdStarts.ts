@@ -24,7 +24,7 @@ const rows: Row[] = [
   {
     name: 'Compressed script before the first screen',
     unit: 'KB',
-    aim: 250,
+    aim: 240,
     measure: ({ scriptKilobytes }) => scriptKilobytes,
   },
   { name: 'Time to the first usable screen', unit: 'ms', measure: milliseconds },
