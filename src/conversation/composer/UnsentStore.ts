@@ -1,62 +1,39 @@
-import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { storedJson } from '../../chat/storedJson.ts';
-import { quietly } from '../../network/quietly.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../../storage/StoredKey.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { readUnsent, type Unsent } from './Unsent.ts';
 
-const prefix = 'chat_unsent_';
+const wordsOf = (unfinished: ReturnType<Unfinished['all']>): Unsent[] =>
+  unfinished.flatMap(({ what }) => readUnsent(what) ?? []);
 
-const isKeyOf = (scopeId: string) => (key: PlainKey) =>
-  key.startsWith(prefix) && key.endsWith(CustomerAccountScope.scopedKey('', scopeId));
-
-/** Keeps an account's unsent words through a reload or a switch, each under a key of its own. */
+/** Keeps an account's unsent words through a reload or a switch. */
 export class UnsentStore {
   static readonly of = perVisit((visit) => new UnsentStore(visit));
 
-  private readonly visit: AccountVisit;
-  private left: readonly Unsent[];
+  private readonly unfinished: Unfinished;
 
   private constructor(visit: AccountVisit) {
-    this.visit = visit;
-    this.left = this.all().sort((one, other) => one.writtenAt - other.writtenAt);
+    this.unfinished = Unfinished.of(visit);
   }
 
   /** What an earlier visit has left, the oldest first. Given only once. */
   takeWhatWasLeft(): readonly Unsent[] {
-    const { left } = this;
-    this.left = [];
-    return left;
+    const left = wordsOf(this.unfinished.take('chat_unsent'));
+    return left.sort((one, other) => one.writtenAt - other.writtenAt);
   }
 
   /** Now, but later than everything stored, also when the clock has been set back. */
   nextTime(): number {
-    return Math.max(Date.now(), ...this.all().map(({ writtenAt }) => writtenAt + 1));
+    const all = wordsOf(this.unfinished.all('chat_unsent'));
+    return Math.max(Date.now(), ...all.map(({ writtenAt }) => writtenAt + 1));
   }
 
   /** Whether it got onto the disk. */
-  async keep(unsent: Unsent): Promise<boolean> {
-    if (this.visit.isOver) return false;
-    try {
-      await prefs().setStringValue(this.keyFor(unsent), JSON.stringify(unsent));
-      return true;
-    } catch {
-      return false;
-    }
+  keep(unsent: Unsent): Promise<boolean> {
+    return this.unfinished.keep('chat_unsent', unsent.clientKey, unsent);
   }
 
-  drop(unsent: Unsent): Promise<unknown> {
-    return quietly(() => prefs().removeKey(this.keyFor(unsent)));
-  }
-
-  private all(): Unsent[] {
-    const keys = prefs().keys().filter(isKeyOf(this.visit.scopeId));
-    return keys.flatMap((key) => readUnsent(storedJson(key)) ?? []);
-  }
-
-  private keyFor({ clientKey }: Unsent): PlainKey {
-    return CustomerAccountScope.scopedKey(`${prefix}${clientKey}`, this.visit.scopeId);
+  drop({ clientKey }: Unsent): Promise<unknown> {
+    return this.unfinished.drop('chat_unsent', clientKey);
   }
 }

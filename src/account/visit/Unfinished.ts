@@ -1,0 +1,71 @@
+import { readInt, readJson, readObject } from '../../host/readers.ts';
+import { quietly } from '../../network/quietly.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import type { AccountVisit } from './AccountVisit.ts';
+import { perVisit } from './perVisit.ts';
+
+/** No name may begin with another one and `_`, or the keys of one kind would be taken for the other's. */
+type Kind = 'chat_unsent';
+
+interface Pressed {
+  /** Its own among all of its kind. */
+  readonly id: string;
+  readonly pressedAt: number;
+  readonly what: Readonly<Record<string, unknown>>;
+}
+
+/**
+ * What somebody has pressed and waits for, each under a key of its own from the press to its outcome. The phone may kill
+ * the page at any moment, and whatever is still here when the account comes again was cut off.
+ */
+export class Unfinished {
+  static readonly of = perVisit((visit) => new Unfinished(visit));
+
+  private readonly visit: AccountVisit;
+  private readonly cutOff: Set<PlainKey>;
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    this.cutOff = new Set(prefs().keys());
+  }
+
+  /** Before the first `await` after the press. Whether it got onto the disk. */
+  async keep(kind: Kind, id: string, what: object = {}): Promise<boolean> {
+    if (this.visit.isOver) return false;
+    try {
+      await prefs().setStringValue(this.keyOf(kind, id), JSON.stringify({ ...what, pressedAt: Date.now() }));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** With the outcome, also of what was taken up: the next page may be killed, too. */
+  drop(kind: Kind, id: string): Promise<unknown> {
+    return quietly(() => prefs().removeKey(this.keyOf(kind, id)));
+  }
+
+  /** What an earlier visit has left. Given only once. */
+  take(kind: Kind): readonly Pressed[] {
+    return this.all(kind).filter(({ id }) => this.cutOff.delete(this.keyOf(kind, id)));
+  }
+
+  all(kind: Kind): readonly Pressed[] {
+    const beginning = `${kind}_`;
+    const end = CustomerAccountScope.scopedKey('', this.visit.scopeId);
+    const keys = prefs()
+      .keys()
+      .filter((key) => key.startsWith(beginning) && key.endsWith(end));
+    return keys.flatMap((key) => {
+      const what = readObject(readJson(prefs().getStringValue(key)));
+      const id = key.slice(beginning.length, -end.length);
+      return what ? { id, pressedAt: readInt(what.pressedAt) ?? 0, what } : [];
+    });
+  }
+
+  private keyOf(kind: Kind, id: string): PlainKey {
+    return CustomerAccountScope.scopedKey(`${kind}_${id}`, this.visit.scopeId);
+  }
+}
