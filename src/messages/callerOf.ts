@@ -1,3 +1,4 @@
+import { isTheSamePerson } from '../channel/records/isTheSamePerson.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 
@@ -18,10 +19,6 @@ export function namesOfCallers(callers: readonly Caller[]): string[] {
   return [...names.values()].filter(Boolean);
 }
 
-/** Also over another connection. Where the channel tells no ids, the name has to do. */
-export function isFromTheSame(one: SosModel, other: SosModel): boolean {
-  const [theirs, others] = [callerOf(one), callerOf(other)];
-  return theirs.userId !== null && others.userId !== null
-    ? theirs.userId === others.userId
-    : one.name === other.name;
-}
+/** Also over another connection. */
+export const isFromTheSame = (one: SosModel, other: SosModel): boolean =>
+  isTheSamePerson({ ...callerOf(one), name: one.name }, { ...callerOf(other), name: other.name });

@@ -511,14 +511,14 @@ it.each<[string, () => Promise<void>]>([
 ])('ends a call for help from before for the others too when the next try %s', async (_what, comeBack) => {
   const { bloc, service, session, store, join } = await person();
   const request = { room: 'harbour', requestId: 'sos-9', wasOut: true };
-  UnfinishedSos.keep(store, 'kim', { stands: 'unconfirmed', request, owed: [] });
+  UnfinishedSos.keep(store, 'kim', { stands: 'unconfirmed', request, over: [] });
   session.sos.takeUp('kim');
   void bloc.userSosStart({ join: comeBack });
   await pass();
   bloc.userSosEnd();
   expect(bloc.ownSos.value.kind).toBe('none');
   await join();
-  await pass();
+  await pass(6);
   expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: 'sos-9' }]);
   expect(service.all('ptt-start-sos')).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { Participant } from '../records/Participant.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { RoomProducer } from '../records/RoomProducer.ts';
-import type { SosModel } from '../records/SosModel.ts';
+import type { SosAlert } from '../records/SosAlert.ts';
 
 /** What the parts of a stay know together. What only one of them needs, it keeps to itself. */
 export class StayState {
@@ -14,7 +14,7 @@ export class StayState {
 
   participants: readonly Participant[] = [];
   roomProducers: readonly RoomProducer[] = [];
-  activeSos: readonly SosModel[] = [];
+  activeSos: readonly SosAlert[] = [];
   locations: readonly ReceiveUsersLocations[] = [];
 
   device: Device | null = null;

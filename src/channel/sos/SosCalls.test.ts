@@ -233,7 +233,7 @@ describe('an own call for help', () => {
     service.breakConnection();
     await sos.sosEnd();
     expect(asked()).toEqual(['ptt-start-sos']);
-    await pass(5);
+    await pass(10);
     expect([isOpen(), asked()]).toEqual([false, ['ptt-start-sos', 'ptt-end-sos']]);
     const [start, end] = ['ptt-start-sos', 'ptt-end-sos'].map((event) => service.all(event)[0]?.request_id);
     expect(end).toBe(start);
@@ -445,7 +445,7 @@ describe('an own call for help', () => {
     await pass(10);
     expect(asked().slice(1)).toEqual(atOnce);
     service.tell('ptt-end-sos', theirs);
-    await pass();
+    await pass(6);
     expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: mine?.request_id }]);
   });
 
@@ -487,7 +487,7 @@ describe('an own call for help', () => {
     await pass(10);
     expect(asked().slice(before)).toEqual(atOnce);
     service.tell('ptt-end-sos', theirs);
-    await pass();
+    await pass(6);
     expect(service.all('ptt-end-sos')).toHaveLength(1);
   });
 
@@ -640,6 +640,7 @@ describe('an own call for help', () => {
     service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
     await pass(4);
     await sos.sosEnd();
+    await pass(6);
     const idsOf = (event: string) => service.all(event).map(({ request_id }) => request_id);
     const [first, second] = new Set(idsOf('ptt-start-sos'));
     expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
@@ -698,7 +699,7 @@ describe('an own call for help', () => {
     const { sos, service, asked, stands } = await onTheChannel();
     const somebodyComes = async () => {
       service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
-      await pass(4);
+      await pass(6);
     };
     await sos.sosStart();
     await somebodyComes();
@@ -732,7 +733,7 @@ describe('an own call for help', () => {
     await store.removeKey('room_name');
     expect(service.sent.filter(([event]) => event.endsWith('-sos'))).toHaveLength(1);
     await session.joining.joinRoom('harbour', 'Kim');
-    await pass();
+    await pass(6);
     expect(sos.leavesItsAlert).toBe(false);
     if (isBack) await sos[does]();
     const [first, ...others] = service.sent.filter(([event]) => event.endsWith('-sos'));
@@ -839,7 +840,7 @@ describe('what the service says to a call for help', () => {
     await pass(30);
     delete service.answers['ptt-end-sos'];
     await sos.sosEnd();
-    await pass();
+    await pass(6);
     const idsOf = (event: string) => service.all(event).map(({ request_id }) => request_id);
     const [first, second] = idsOf('ptt-start-sos');
     expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
@@ -853,10 +854,7 @@ describe('what the service says to a call for help', () => {
       service.answers['ptt-end-sos'] = () => ({ ok: false, error });
       await sos.sosEnd();
       delete service.answers['ptt-end-sos'];
-      for (const _break of [1, 2]) {
-        service.breakConnection();
-        await pass(4);
-      }
+      await pass(30);
       expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
     },
   );
@@ -885,15 +883,18 @@ it('ends each call for help in its own channel, and never over one that is out t
   await sos.sosEnd();
   expect(told()).toEqual(['start harbour', 'start gate', 'end gate']);
   await goTo('harbour');
+  await pass(5);
   expect(told().slice(3)).toEqual(['end harbour']);
 
   await sos.sosStart();
   await goTo('gate');
   await sos.sosStart();
   await goTo('harbour');
+  await pass(5);
+  // The first one once more, for whoever has missed it.
   expect([stands.at(-1), told().slice(4)]).toEqual([
     'stopped',
-    ['start harbour', 'start gate', 'end harbour'],
+    ['start harbour', 'start gate', 'end harbour', 'end harbour'],
   ]);
   const reported = report.mock.calls;
   await sos.sosEnd();

@@ -1,11 +1,11 @@
+import { delay } from 'rxjs';
 import { timeUntil } from '../../host/timeUntil.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import type { SosModel } from '../records/SosModel.ts';
-import { noAnswer } from '../session/Requests.ts';
+import type { SosAlert } from '../records/SosAlert.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { OwnSos } from './OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from './ownSosSteps.ts';
@@ -22,6 +22,8 @@ const seconds = 1000;
 const takesLong = 15 * seconds;
 /** An answer that comes later still counts. */
 const answersWithin = 5 * seconds;
+/** Whoever has cut in on a talk with a call for help has told the channel of it. */
+const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
@@ -34,6 +36,8 @@ interface Asking {
   hasYetToCutIn: boolean;
   /** Who has talked ever since before it, by their connection: the service hasn't heard of it, and they answer nobody. */
   talksOn: string | null;
+  /** Somebody came meanwhile, whom the service may not have told. */
+  hasNewcomers: boolean;
 }
 
 /**
@@ -42,7 +46,7 @@ interface Asking {
  */
 export class SosCalls extends SessionPart {
   private readonly reports = new SosReports(this.session);
-  private readonly ends = new SosEnds(this.session);
+  readonly ends = new SosEnds(this.session);
   /** Whose call it is. Nothing is stored before that is known. */
   private scopeId: string | null = null;
   /** How the channel knows it, from the moment when it was asked for: the others may have it. It belongs to that channel. */
@@ -54,7 +58,7 @@ export class SosCalls extends SessionPart {
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
-    const { floorControl, releasePtt, sosEnded } = this.session.events;
+    const { floorControl, releasePtt } = this.session.events;
     floorControl.subscribe((floor) => {
       if (this.asking && this.asking.talksOn !== speakerOn(floor)) this.asking.talksOn = null;
       if (floor.status === 'reconnecting') this.interrupted('inDoubt');
@@ -63,9 +67,7 @@ export class SosCalls extends SessionPart {
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? silencedFor : 0);
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
-    releasePtt.subscribe(() => void this.remindTheChannel());
-    // It may have been this person's own, on another device.
-    sosEnded.subscribe(() => this.ends.tellWhatIsOwed());
+    releasePtt.pipe(delay(whyATalkHasEndedIsToldWithin)).subscribe(() => void this.remindTheChannel());
   }
 
   /** It is asked for or out: no floor of anybody else's closes its microphone. */
@@ -87,7 +89,7 @@ export class SosCalls extends SessionPart {
   get isCarried(): boolean {
     const { sos, ends } = this;
     if (sos.kind === 'live' || sos.kind === 'notHeard') return true;
-    const hasYetToHear = sos.kind === 'unconfirmed' || ends.owed.length > 0;
+    const hasYetToHear = sos.kind === 'unconfirmed' || ends.areOwed;
     return hasYetToHear && performance.now() - this.standsSoSince < 60 * seconds;
   }
 
@@ -111,12 +113,12 @@ export class SosCalls extends SessionPart {
   takeUp(scopeId: string): void {
     if (scopeId === this.scopeId) return;
     const { store } = this.session;
-    const { stands, request, owed } = UnfinishedSos.read(store, scopeId);
+    const { stands, request, over } = UnfinishedSos.read(store, scopeId);
     const countdown = SosCountdownStore.readActive(store, scopeId);
     if (!countdown) void store.removeKey('own_sos_raised_at');
     this.scopeId = scopeId;
     this.request = request;
-    this.ends.owed = owed;
+    for (const ended of over) this.ends.over.set(ended.requestId, ended);
     if (countdown && (!stands || stands === 'stopped')) this.become({ kind: 'counting' });
     else if (stands) this.become({ kind: stands });
     void this.arrived();
@@ -167,8 +169,9 @@ export class SosCalls extends SessionPart {
   /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
   async arrived(): Promise<void> {
     this.hear('inDoubt');
+    this.ends.wait();
+    this.ends.tellAgain();
     if (this.isOn) await this.ask();
-    else this.ends.tellWhatIsOwed();
   }
 
   /** The line broke, or they have left. An answer that still comes counts for nothing. */
@@ -191,23 +194,24 @@ export class SosCalls extends SessionPart {
 
   /** Somebody else may have ended it. What stood for it before a break ends without it. */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
-    const { onMyOtherDevices } = this.stay.alerts;
-    // Some services know one call a person, and take this for the end of the one from here.
-    if (onMyOtherDevices.some((one) => one.socketId === socketId)) void this.remindTheChannel();
+    const { request } = this;
     // Where the service doesn't say which, what is only asked for can't have been meant.
-    const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === this.request?.requestId;
+    const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
     if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
+    if (request) this.ends.wasEnded(request);
     this.hear('refused', t('sos.notGranted'));
+  }
+
+  /** From another device of theirs. Some services know one call a person, and take this for the end of the one from here. */
+  anotherHasEnded(): void {
+    void this.remindTheChannel();
+    this.ends.wait();
   }
 
   /** Some services tell whoever comes only what happens from then on. */
   tellNewcomers(): void {
+    if (this.asking) this.asking.hasNewcomers = true;
     void this.remindTheChannel();
-    this.tellOfItsEnd();
-  }
-
-  /** Once more, for whoever was away. */
-  tellOfItsEnd(): void {
     this.ends.tellAgain();
   }
 
@@ -223,7 +227,7 @@ export class SosCalls extends SessionPart {
     if (scopeId === null) return;
     // Under a countdown lies only what has stopped.
     const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
-    UnfinishedSos.keep(store, scopeId, { stands, request, owed: this.ends.owed });
+    UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
   }
 
   private get sos(): OwnSos {
@@ -303,8 +307,9 @@ export class SosCalls extends SessionPart {
       if (refusal) return this.failed('refused', refusal);
     }
     // Later the service decides.
-    const isAskedAgain = this.room === roomName;
+    const earlier = this.request;
     const request = this.requestIn(roomName);
+    const isAskedAgain = request === earlier;
     this.stopAsking();
     const talksOn = speakerOn(state.currentFloorState);
     this.interruptTheTalk();
@@ -314,7 +319,7 @@ export class SosCalls extends SessionPart {
       if (isTold) return this.answered(true, request, true);
       if (this.mayAskAgain) void this.askFor(asking, true);
     }, answersWithin);
-    const asking: Asking = { request, timer, hasYetToCutIn: true, talksOn };
+    const asking: Asking = { request, timer, hasYetToCutIn: true, talksOn, hasNewcomers: false };
     this.asking = asking;
     await this.askFor(asking, isAskedAgain);
   }
@@ -342,12 +347,11 @@ export class SosCalls extends SessionPart {
     this.asking = null;
   }
 
-  /** It belongs to one channel. In another, it is another call. */
+  /** It belongs to one channel. In another, and once the service has ended it, it is another call. */
   private requestIn(room: string): SosRequest {
     const earlier = this.request;
-    if (earlier?.room === room) return earlier;
+    if (earlier?.room === room && !this.ends.over.has(earlier.requestId)) return earlier;
     if (earlier) void this.letGoOf(earlier);
-    this.ends.tellWhatIsOwed();
     const request = { room, requestId: newRequestId(), wasOut: false };
     this.request = request;
     this.remember();
@@ -362,6 +366,7 @@ export class SosCalls extends SessionPart {
   }
 
   private answered(answer: unknown, request: SosRequest, isAskedAgain: boolean): void {
+    const hasNewcomers = this.asking?.hasNewcomers;
     this.stopAsking();
     const { rebuilding } = this.stay;
     const trouble = sosTroubleIn(answer);
@@ -369,8 +374,10 @@ export class SosCalls extends SessionPart {
     // They ask again when they are back.
     if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch();
     else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
-    else if (call.status === 'granted') this.granted(request, call);
-    else {
+    else if (call.status === 'granted') {
+      this.granted(request, call);
+      if (hasNewcomers) void this.remindTheChannel();
+    } else {
       const reasonCode = call.reasonCode ?? 'sos_priority_denied';
       this.failed('refused', { why: t('sos.notGranted'), reasonCode }, { leavesNothing: !isAskedAgain });
     }
@@ -378,15 +385,13 @@ export class SosCalls extends SessionPart {
 
   private granted(request: SosRequest, call: SosPriorityCallState): void {
     const { microphone, alerts } = this.stay;
-    const { roomName: room, displayName: name, socketId } = this.line;
     this.request = { ...request, wasOut: true };
     // A press to talk ends with it, and would close the microphone.
     this.hear('granted');
     microphone.startRecord();
     // They may not talk any more, or voice is forbidden.
     if (!microphone.wantsToBeHeard) this.hear('silenced');
-    alerts.noteOwn(request.requestId);
-    alerts.listOwn({ room, name, socketId, latitude: null, longitude: null });
+    alerts.listOwn(request.requestId);
     if (!request.wasOut) this.reports.granted(request, call);
   }
 
@@ -416,17 +421,15 @@ export class SosCalls extends SessionPart {
     return alert ? this.requestBehind(alert) : null;
   }
 
-  private requestBehind({ socketId }: SosModel): SosRequest {
-    const requestId = this.stay.alerts.requestIdOf(socketId) ?? newRequestId();
-    return { room: this.line.roomName, requestId, wasOut: true };
+  private requestBehind({ requestId }: SosAlert): SosRequest {
+    return { room: this.line.roomName, requestId: requestId ?? newRequestId(), wasOut: true };
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private async remindTheChannel(): Promise<void> {
-    const { request, stay, session } = this;
-    if (this.sos.kind !== 'live' || !request) return;
-    const answer = await tellOfSos(session, 'start', request, { interrupts: false });
-    if (answer !== noAnswer) stay.alerts.noteOwn(request.requestId);
+    const { request, session } = this;
+    if (this.sos.kind === 'live' && request)
+      await tellOfSos(session, 'start', request, { interrupts: false });
   }
 
   /** A call for help comes before whatever is being said. */

@@ -1,58 +1,90 @@
+import { ago } from '../../host/ago.ts';
+import type { SosAlert } from '../records/SosAlert.ts';
 import { noAnswer } from '../session/Requests.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { SosPriorityCallState } from './SosPriorityCallState.ts';
 import { type Outcome, SosReports } from './SosReports.ts';
 import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
-import type { SosRequest } from './UnfinishedSos.ts';
+import type { EndedSos, SosRequest } from './UnfinishedSos.ts';
 
-const triesAgainAfter = 5_000;
+/** By then, each call whose caller has a line has been told: by the service, or by its caller's app. */
+const allAreToldWithin = 5_000;
+/** Whoever was away for longer has heard it from others. */
+const isToldAgainFor = 12 * 3_600_000;
 
 /**
- * This person's calls for help that are over. Whoever has one on their screen, or in their records, hears of its end
- * now, or as soon as the person is on that channel again.
+ * This person's calls for help that are over. Whoever has one on their screen, or in their records, hears of its end as
+ * soon as that can't be taken for the end of another one.
  */
 export class SosEnds extends SessionPart {
-  /** Those whose end the service has yet to hear of. */
-  owed: readonly SosRequest[] = [];
+  /** By their request ids. */
+  readonly over = new Map<string, EndedSos>();
   private readonly reports = new SosReports(this.session);
-  /** Those whose end it has heard of. */
-  private told: readonly SosRequest[] = [];
-  /** Those of them whose end somebody may have missed, until it is told again. */
-  private readonly missed = new Set<SosRequest>();
-  /** Those whose end it is being told of. */
-  private readonly underWay = new Set<SosRequest>();
-  private nextTry: ReturnType<typeof setTimeout> | undefined;
+  /** The ids of those whose end is to be told, or told again. */
+  private readonly due = new Set<string>();
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
+  /** The service has yet to hear of an end. */
+  get areOwed(): boolean {
+    return [...this.over.values()].some(({ heardAt }) => heardAt === null);
+  }
+
+  /** By this person, who is not made to wait. */
   async end(request: SosRequest): Promise<void> {
-    const answer = this.mayTell(request) ? this.tell(request) : null;
-    this.owed = [...this.owed, request];
-    this.session.sos.remember();
+    const ended = { ...request, heardAt: null };
+    this.keep(ended);
+    this.due.add(request.requestId);
+    const answer = this.mayTell(ended) ? this.tell(ended) : null;
+    this.wait();
     if (request.wasOut) await this.reports.report('end', request, this.outcomeOf(answer));
+  }
+
+  /** By the service, or by somebody else over it. */
+  wasEnded(request: SosRequest): void {
+    this.keep({ ...request, heardAt: Date.now() });
+  }
+
+  /**
+   * It was told as running again: its device had no line when it was ended elsewhere. A second time, somebody there means
+   * it. False where it goes on.
+   */
+  endAgain({ requestId }: SosAlert): boolean {
+    const ended = this.over.get(requestId ?? '');
+    if (!ended) return false;
+    const mayTell = this.mayTell(ended);
+    if (ended.heardAt !== null) {
+      this.over.delete(ended.requestId);
+      this.session.sos.remember();
+    }
+    if (mayTell) void this.tell(ended);
+    return mayTell;
   }
 
   canTell({ room }: SosRequest): boolean {
     return this.line.isConnected && room === this.line.roomName;
   }
 
-  tellWhatIsOwed(): void {
-    for (const request of this.owed) {
-      if (this.mayTell(request) && !this.underWay.has(request)) void this.tell(request);
+  /** Somebody may have missed them: whoever came, and whoever came back while this device was away. */
+  tellAgain(): void {
+    for (const [requestId, { heardAt }] of this.over) {
+      if (heardAt === null || ago(heardAt) < isToldAgainFor) this.due.add(requestId);
+      else this.over.delete(requestId);
     }
-    const { alerts } = this.stay;
-    const listed = new Set(this.state.activeSos.map(({ socketId }) => alerts.requestIdOf(socketId)));
-    for (const request of this.missed) {
-      // One that is listed was sent again since, from another device.
-      if (!this.mayTell(request) || listed.has(request.requestId)) continue;
-      this.missed.delete(request);
-      void this.tell(request);
-    }
+    if (!this.timer) this.tellWhatIsDue();
   }
 
-  /** To somebody who was away: now, or once no other call of this person's is on. */
-  tellAgain(): void {
-    for (const request of this.told) this.missed.add(request);
-    this.tellWhatIsOwed();
+  /** Until it is known which other calls of this person's are on. */
+  wait(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.tellWhatIsDue(), allAreToldWithin);
+  }
+
+  private tellWhatIsDue(): void {
+    this.timer = undefined;
+    for (const ended of this.over.values()) {
+      if (this.due.has(ended.requestId) && this.mayTell(ended)) void this.tell(ended);
+    }
   }
 
   private async outcomeOf(answer: Promise<unknown> | null): Promise<Outcome> {
@@ -67,26 +99,27 @@ export class SosEnds extends SessionPart {
 
   /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */
   private mayTell(request: SosRequest): boolean {
-    const { alerts } = this.stay;
-    const { sos } = this.session;
-    return this.canTell(request) && sos.room !== request.room && !alerts.isTakenOver(request);
+    const { lastOfMine: last } = this.stay.alerts;
+    // Where the service tells no ids, one from here is no other.
+    const isAnother =
+      last && (last.requestId ? !this.over.has(last.requestId) : !this.line.isOwnSocket(last.socketId));
+    return this.canTell(request) && this.session.sos.room !== request.room && !isAnother;
   }
 
-  private async tell(request: SosRequest): Promise<unknown> {
-    this.underWay.add(request);
-    const answer = await tellOfSos(this.session, 'end', request);
-    this.underWay.delete(request);
-    if (!this.owed.includes(request)) return answer;
+  private async tell(ended: EndedSos): Promise<unknown> {
+    const { requestId } = ended;
+    this.due.delete(requestId);
+    const answer = await tellOfSos(this.session, 'end', ended);
     if (sosTroubleIn(answer)) {
-      clearTimeout(this.nextTry);
-      this.nextTry = setTimeout(() => this.tellWhatIsOwed(), triesAgainAfter);
-    } else {
-      this.owed = this.owed.filter((one) => one !== request);
-      this.told = [...this.told, request];
-      this.session.sos.remember();
-      // The service hears again.
-      this.tellWhatIsOwed();
-    }
+      this.keep(ended);
+      this.due.add(requestId);
+      this.wait();
+    } else if (this.over.has(requestId)) this.keep({ ...ended, heardAt: Date.now() });
     return answer;
+  }
+
+  private keep(ended: EndedSos): void {
+    this.over.set(ended.requestId, ended);
+    this.session.sos.remember();
   }
 }

@@ -1,4 +1,5 @@
-import { readBool, readJson, readList, readObject, readText } from '../../host/readers.ts';
+import { ago } from '../../host/ago.ts';
+import { readBool, readInt, readJson, readList, readObject, readText } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { OwnSos } from './OwnSos.ts';
 
@@ -10,6 +11,12 @@ export interface SosRequest {
   readonly wasOut: boolean;
 }
 
+/** One that is over for the person. */
+export interface EndedSos extends SosRequest {
+  /** When the service heard of its end. Null as long as it has not. */
+  readonly heardAt: number | null;
+}
+
 const goOn = ['sending', 'unconfirmed', 'stopped'] as const;
 
 /** What outlasts the page. */
@@ -17,9 +24,11 @@ export interface UnfinishedSos {
   /** How the call for help stands when the app is started anew; null for none. */
   readonly stands: (typeof goOn)[number] | null;
   readonly request: SosRequest | null;
-  /** Those that are over for the person, and whose end the service has yet to hear of. */
-  readonly owed: readonly SosRequest[];
+  readonly over: readonly EndedSos[];
 }
+
+/** Whose end the service heard earlier is not told again by a new page: another device of theirs may call by now. */
+const isTakenUpFor = 10 * 60_000;
 
 type Store = SharedPrefsStorageService;
 
@@ -31,20 +40,31 @@ export const UnfinishedSos = {
     const stands = goOn.find((one) => one === json?.stands) ?? null;
     const request = readRequest(json?.request);
     const owed = readList(json?.owed).flatMap((one) => readRequest(one) ?? []);
+    const heard = readList(json?.heard).flatMap((one) => readHeard(one) ?? []);
     // Earlier versions kept one call, and beside it whether it was on.
     const former = readRequest(json);
     const wasOn = store.getBoolValue(`own_sos_is_on::${scopeId}`) && json?.isEnded !== true;
     void store.removeKey(`own_sos_is_on::${scopeId}`);
-    if (wasOn) return { stands: former ? 'unconfirmed' : 'sending', request: former, owed };
-    return { stands, request, owed: former ? [former] : owed };
+    const over = [
+      ...(former && !wasOn ? [former] : owed).map((one) => ({ ...one, heardAt: null })),
+      ...heard,
+    ];
+    return wasOn
+      ? { stands: former ? 'unconfirmed' : 'sending', request: former, over }
+      : { stands, request, over };
   },
 
-  /** At once in memory. The disk follows in its own time. */
-  keep(store: Store, scopeId: string, sos: UnfinishedSos): void {
-    const isNothing = !sos.stands && sos.owed.length === 0;
+  /**
+   * At once in memory. The disk follows in its own time. Earlier versions end whatever is `owed` as soon as they are on the
+   * channel, so what the service has heard stands apart.
+   */
+  keep(store: Store, scopeId: string, { stands, request, over }: UnfinishedSos): void {
+    const owed = over.filter(({ heardAt }) => heardAt === null);
+    const heard = over.filter(({ heardAt }) => heardAt !== null);
+    const isNothing = !stands && over.length === 0;
     void (isNothing
       ? store.removeKey(keyOf(scopeId))
-      : store.setStringValue(keyOf(scopeId), JSON.stringify(sos)));
+      : store.setStringValue(keyOf(scopeId), JSON.stringify({ stands, request, owed, heard })));
   },
 
   standsOf(sos: OwnSos): UnfinishedSos['stands'] {
@@ -57,4 +77,10 @@ function readRequest(value: unknown): SosRequest | null {
   const json = readObject(value);
   const [room, requestId] = [readText(json?.room), readText(json?.requestId)];
   return room && requestId ? { room, requestId, wasOut: readBool(json?.wasOut) ?? true } : null;
+}
+
+function readHeard(value: unknown): EndedSos | null {
+  const request = readRequest(value);
+  const heardAt = readInt(readObject(value)?.heardAt);
+  return request && heardAt !== null && ago(heardAt) < isTakenUpFor ? { ...request, heardAt } : null;
 }

@@ -1,0 +1,194 @@
+import { expect, it } from 'vitest';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import '../../ui/texts/homeTexts.ts';
+import { admit, silence, silenceMedia } from '../session/SessionInTest.fixture.ts';
+import { timeInTest } from '../session/timeInTest.fixture.ts';
+import { VoiceSession } from '../session/VoiceSession.ts';
+import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
+
+const pass = timeInTest();
+microphoneInTest();
+
+/** The call for help from this person's phone. Here is their computer. */
+const phone = { room: 'harbour', name: 'Kim', socket_id: 'phone', request_id: 'sos-phone', account_id: 7 };
+const phoneAgain = { ...phone, socket_id: 'phone again' };
+
+async function onTheComputer() {
+  const here = await onAChannelWithSos(pass);
+  const { service, store } = here;
+  await store.setStringValue('active_account_id', '7');
+  service.tell('new-participant-joined', phone);
+  await pass(5);
+  const idsOf = (event: string) => service.all(event).map(({ request_id }) => request_id);
+  return {
+    ...here,
+    started: () => idsOf('ptt-start-sos'),
+    ended: () => idsOf('ptt-end-sos'),
+    somebodyComes: () => service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' }),
+    /** Their phone is there when they are let in again. Some services leave it to its app to tell of its call. */
+    comesBackTo(alert: object, { byItsApp = false } = {}) {
+      const tell = () => service.tell('ptt-start-sos', alert);
+      service.answers['ptt-join-request'] = ({ room }) => {
+        queueMicrotask(() => {
+          service.letIn(room, { existingPeers: [phone] });
+          if (byItsApp) setTimeout(tell, 4_000);
+          else tell();
+        });
+        return { ok: true };
+      };
+    },
+  };
+}
+
+it('goes on when the line of its device breaks, whatever has ended on another one before', async () => {
+  const { sos, service, ended, somebodyComes } = await onTheComputer();
+  await sos.sosStart();
+  await sos.sosEnd();
+  const before = ended();
+  service.tell('ptt-start-sos', phone);
+  somebodyComes();
+  await pass(10);
+  service.tell('new-participant-joined', phoneAgain);
+  service.tell('ptt-end-sos', phone);
+  service.tell('ptt-start-sos', phoneAgain);
+  await pass(20);
+  expect(ended()).toEqual(before);
+});
+
+it('goes on when another device comes back that has ended one without a line', async () => {
+  const { sos, service, ended, comesBackTo } = await onTheComputer();
+  await sos.sosStart();
+  service.refuses = () => silence;
+  service.breakConnection();
+  await sos.sosEnd();
+  comesBackTo(phone, { byItsApp: true });
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(ended()).toEqual([]);
+  service.tell('ptt-end-sos', phone);
+  await pass(6);
+  const [mine] = service.all('ptt-start-sos');
+  expect(ended()).toEqual([mine?.request_id]);
+});
+
+it('is not cut off by the one on another device, on whose talk it has cut in', async () => {
+  const { sos, service, started, stands } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('user-pushed-ptt-button', ada);
+  service.tell('user-released-ptt-button', ada);
+  await pass(0.1);
+  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  service.tell('ptt-start-sos', phone);
+  await pass(10);
+  expect([started().length, stands.at(-1)]).toEqual([1, 'stopped']);
+});
+
+it('ends for whoever had no line, also when the page of its caller has begun anew', async () => {
+  const { sos, service, ended, ...here } = await onTheComputer();
+  const { store, events, hooks, liveState, connectivity } = here;
+  await sos.sosStart();
+  await sos.sosEnd();
+  await pass();
+  // The page is gone, and has told nobody.
+  here.session.line.socket?.off();
+  here.session.stay.end();
+  here.session.end();
+  const { openSocket } = service;
+  const next = new VoiceSession(store, events, { hooks, liveState, openSocket, connectivity });
+  silenceMedia(next);
+  next.sos.start();
+  next.sos.takeUp('kim');
+  await admit(store, 'harbour');
+  await next.connection.connect();
+  await next.joining.joinRoom('harbour', 'Kim');
+  await pass(10);
+  const [mine, ...more] = ended();
+  expect(more).toEqual([mine]);
+});
+
+it('that was ended without a line ends also where the service has given it to another device', async () => {
+  const { sos, service, started, ended, comesBackTo } = await onTheComputer();
+  await sos.sosStart();
+  service.refuses = () => silence;
+  service.breakConnection();
+  await sos.sosEnd();
+  comesBackTo({ ...phone, request_id: started()[0] });
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(new Set(ended())).toEqual(new Set(started()));
+});
+
+it.each(['lost', 'late'])('is told to whoever came while its answer was %s', async (how) => {
+  const { sos, service, started, stands, somebodyComes } = await onTheComputer();
+  service.answers['ptt-start-sos'] = () => silence;
+  void sos.sosStart();
+  service.tell('ptt-start-sos', service.all('ptt-start-sos')[0]);
+  somebodyComes();
+  await pass(4);
+  if (how === 'late') service.held[0]?.({ status: 'granted' });
+  await pass(2);
+  expect([started().length, stands.at(-1)]).toEqual([2, 'live']);
+});
+
+it('that was ended elsewhere is ended once more when its device has a line again, and then left alone', async () => {
+  const { sos, service, ended } = await onTheComputer();
+  service.tell('ptt-start-sos', phone);
+  service.tell('peer-disconnected', phone);
+  await sos.endTheOneElsewhere();
+  service.tell('ptt-end-sos', phone);
+  await pass(20);
+  const before = ended().length;
+  service.tell('new-participant-joined', phoneAgain);
+  service.tell('ptt-start-sos', phoneAgain);
+  await pass();
+  expect(ended().slice(before)).toEqual([phone.request_id]);
+  service.tell('ptt-end-sos', phoneAgain);
+  // An older app sends it again as the same one.
+  service.tell('ptt-start-sos', phoneAgain);
+  await pass(30);
+  expect(ended()).toHaveLength(before + 1);
+});
+
+it('that the service has ended is another one when it is sent again', async () => {
+  const { sos, service, started, ended } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  await sos.sosStart();
+  const [first, second] = started();
+  expect([second === first, ended()]).toEqual([false, [first]]);
+});
+
+it('waits with its end for a later one, however late its own answer has come', async () => {
+  const { sos, service, started, ended } = await onTheComputer();
+  service.answers['ptt-start-sos'] = () => silence;
+  void sos.sosStart();
+  service.tell('ptt-start-sos', service.all('ptt-start-sos')[0]);
+  service.tell('ptt-start-sos', phone);
+  await pass(3);
+  service.held[0]?.({ status: 'granted' });
+  await pass();
+  await sos.sosEnd();
+  await pass(20);
+  expect(ended()).toEqual([]);
+  service.tell('ptt-end-sos', phone);
+  await pass(6);
+  expect(ended()).toEqual([started()[0]]);
+});
+
+it.each<[string, (here: Awaited<ReturnType<typeof onTheComputer>>, words: object) => void]>([
+  ['ends it', ({ service }, words) => service.tell('ptt-end-sos', words)],
+  ['calls for help', ({ service }, words) => service.tell('ptt-start-sos', words)],
+])('stays when a colleague %s in the name of a caller without a line', async (_what, does) => {
+  const here = await onTheComputer();
+  const { service, session } = here;
+  for (const [account_id, who] of [ada, ben].entries())
+    service.tell('new-participant-joined', { ...who, account_id: account_id + 1 });
+  service.tell('ptt-start-sos', ada);
+  service.tell('peer-disconnected', ada);
+  does(here, { ...ada, socket_id: ben.socket_id });
+  expect(session.stay.state.activeSos.map(({ socketId }) => socketId)).toContain(ada.socket_id);
+  // They come back, and end it.
+  service.tell('new-participant-joined', { ...ada, account_id: 1, socket_id: 'ada again' });
+  service.tell('ptt-end-sos', { ...ada, socket_id: 'ada again' });
+  expect(session.stay.state.activeSos.map(({ socketId }) => socketId)).not.toContain(ada.socket_id);
+});
