@@ -34,6 +34,7 @@ export const layers = [
   'settings', // the settings
   'home', // the frame with its tabs
   'app', // start-up, the list of subjects, router and guard
+  'lives', // random lives of several people, each with a whole app: tests only
 ];
 
 /** Where programs begin. They stand above all folders; every other file at the top of `src/` stands below them all. */

@@ -1,0 +1,358 @@
+import * as fakeParameters from 'mediasoup-client/fakeParameters';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { hashOf } from '../../server/account/secrets.ts';
+import { type Disturbance, Disturbances } from '../../server/Disturbances.ts';
+import { VoiceService } from '../../server/voice/VoiceService.ts';
+import { serverConfig } from '../account/contract/serverConfig.fixture.ts';
+import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
+import { microphoneInTest } from '../channel/sound/VoiceInTest.fixture.ts';
+import { pause } from '../network/pause.ts';
+import { memoryBackends, memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
+import { Air, type WholeApp } from './WholeApp.fixture.ts';
+
+/**
+ * Random lives of four people with five devices. Each device has a whole app of its own, on the practice server's voice
+ * service: lines break, pages begin anew, answers get lost. What always holds is in `whatIsWrong`, and a life that went
+ * wrong is told step by step. One takes one to two seconds:
+ * `LIVES=500 SEED=1000 npx vitest run --project unit src/lives` lives others.
+ */
+const { LIVES = '8', SEED = '1' } = process.env;
+const steps = 20;
+
+vi.mock('socket.io', () => import('./WholeApp.fixture.ts'));
+// Everybody may do everything, and nobody is called by a push.
+vi.mock('../../server/voice/rights.ts', () => ({ mayDo: () => true, whyRevoked: () => undefined }));
+vi.mock('../../server/voice/whatChanged.ts', () => ({ standingsOf: () => new Map(), whatChanged: () => [] }));
+vi.mock('../../server/wake/wakeEvents.ts', () => ({ wake() {}, takeBack() {} }));
+vi.mock('../../server/map/positions.ts', () => ({ notePosition() {} }));
+vi.mock('../alerts/missed/readOutWhenClosed.ts', () => ({ readOutWhenClosed: async () => {} }));
+
+timeInTest();
+microphoneInTest();
+beforeEach(() => {
+  const mediaDevices = Object.assign(new EventTarget(), navigator.mediaDevices);
+  vi.stubGlobal('navigator', { ...navigator, mediaDevices });
+});
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+type Any = <T>(things: readonly T[]) => T;
+
+/** Picks the same things for the same seed. */
+function anyBy(seed: number): Any {
+  let state = seed * 2_654_435_761;
+  return <T>(things: readonly T[]) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return things[((mixed ^ (mixed >>> 14)) >>> 0) % things.length] as T;
+  };
+}
+
+const people = ['Ada', 'Ben', 'Cleo', 'Dan'].map((name, at) => ({ id: at + 1, name, rank: 1, team: null }));
+
+/** The real one, but for its sound and its rights. */
+function beginTheService(hard: boolean) {
+  let made = 0;
+  const streams = new Set<string>();
+  const router = {
+    onLost() {},
+    rtpCapabilities: fakeParameters.generateRouterRtpCapabilities(),
+    createTransport: async () => ({
+      ...fakeParameters.generateTransportRemoteParameters(),
+      id: `t${++made}`,
+    }),
+    async connect() {},
+    async produce() {
+      streams.add(`p${++made}`);
+      return `p${made}`;
+    },
+    canBeHeard: (stream: string) => streams.has(stream),
+    async consume(_transport: string, producerId: string) {
+      const codec = { codecMimeType: 'audio/opus' };
+      const { id, rtpParameters } = fakeParameters.generateConsumerRemoteParameters(codec);
+      return { id, producerId, kind: 'audio', rtpParameters };
+    },
+    async whisper() {},
+    closeProducer: (stream: string) => streams.delete(stream),
+    heardBy: () => [],
+    stopListening() {},
+    closeTransport() {},
+    close() {},
+  };
+  const organisation = { people, admissions: [] as object[], channels: [] };
+  const server = {
+    organisation,
+    origin: 'https://voice.example',
+    voice: { createRouter: async () => router },
+  };
+  const disturbances = new Disturbances();
+  const as = (what: object) => Object.assign(Object.create(null), what);
+  new VoiceService(as(server), as({}), disturbances, { hard });
+  const admit = (personId: number): string => {
+    const token = `${personId}-${organisation.admissions.length}`;
+    const expiresAt = new Date(Date.now() + 300_000);
+    organisation.admissions.push({ personId, channelId: 'harbour', tokenHash: hashOf(token), expiresAt });
+    return token;
+  };
+  return { disturbances, admit };
+}
+
+class Device {
+  readonly name: string;
+  readonly personId: number;
+  readonly air = new Air();
+  app: WholeApp | null = null;
+  /** They have called for help here, and not ended it. */
+  isInNeed = false;
+  /** Their SOS may have stopped, and they have read so. */
+  mayHaveStopped = false;
+  /** The page was loaded anew: it has asked whether to call again. */
+  hasAsked = false;
+  place: readonly [number, number] = [47, 11];
+  talksUntil = 0;
+  private readonly backends = memoryBackends();
+  private readonly phone: { isOnAChannel: boolean } | null;
+  private readonly admit: (personId: number) => string;
+
+  constructor(name: string, admit: Device['admit'], { isAPhone = false } = {}) {
+    this.name = name;
+    this.personId = people.findIndex((one) => name.startsWith(one.name)) + 1;
+    this.phone = isAPhone ? { isOnAChannel: false } : null;
+    this.admit = admit;
+  }
+
+  get owner(): string {
+    return people[this.personId - 1]?.name ?? '';
+  }
+
+  /** Its page says that an SOS is on. */
+  get isCalling(): boolean {
+    return !!this.app && !['none', 'stopped', 'notSent'].includes(this.app.ownSos);
+  }
+
+  get isOnTheChannel(): boolean {
+    return this.app?.where === 'onTheChannel';
+  }
+
+  async store(): Promise<void> {
+    const permissions = { can_listen: true, can_speak: true, can_send_sos: true, can_view_map: true };
+    const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+    const feature_flags = { map: true, location_sharing: true, sos: true, webrtc_ptt: true };
+    await storeAll(await memoryPrefs(this.backends), {
+      active_server_id: 'local_mock',
+      active_account_id: String(this.personId),
+      display_name: this.owner,
+      customer_channel_cache: JSON.stringify({ policy_revision: 1, channels }),
+      customer_bootstrap_config: JSON.stringify(serverConfig({ feature_flags })),
+    });
+  }
+
+  async open({ joins = true } = {}): Promise<void> {
+    vi.resetModules();
+    const { beginTheApp } = await import('./WholeApp.fixture.ts');
+    const { air, backends, personId, phone } = this;
+    const admit = () => (air.isDead ? null : this.admit(personId));
+    this.app = await beginTheApp({ backends, personId, air, admit, phone });
+    this.app.isAt(this.place);
+    await pass(0);
+    if (joins) this.app.join();
+  }
+
+  close(): void {
+    // Without a phone that keeps the channel, a new page asks before it calls again.
+    this.hasAsked ||= this.isInNeed && !(this.phone && this.isOnTheChannel);
+    this.mayHaveStopped ||= this.hasAsked;
+    this.app?.vanish();
+    this.app = null;
+  }
+
+  /** Nobody has pressed a button, and no call for help of theirs is on. */
+  get isOverheard(): boolean {
+    return !!this.app?.isHeard && !this.isCalling && Date.now() > this.talksUntil;
+  }
+
+  get state(): string {
+    const { app, name } = this;
+    if (!app) return `${name}: closed`;
+    const calls = app.calls.map((call) => call.name).join('+');
+    return `${name}: ${this.isOnTheChannel ? '' : `${app.where} `}${app.ownSos}${app.isHeard ? ' heard' : ''} [${calls}]`;
+  }
+}
+
+/** Gives false where there is nothing to do. */
+type Acts = Record<string, (device: Device) => unknown>;
+
+function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any): Acts {
+  let moves = 0;
+  const move = (device: Device) => {
+    device.place = [47 + ++moves / 100, 11 + device.personId];
+    device.app?.isAt(device.place);
+  };
+  const othersOf = (device: Device) =>
+    devices.filter((one) => one !== device && one.personId === device.personId && one.isInNeed);
+  const call = (device: Device) => {
+    if (!device.isOnTheChannel || device.isCalling) return false;
+    // An SOS that was ended from here would take the place of the new one, once its device has a line again.
+    const isUnaware = (one: Device) => one.personId === device.personId && !one.isInNeed && one.isCalling;
+    if (devices.some(isUnaware)) return false;
+    // Some services know one call a person: the newer one takes the place of the other.
+    const others = othersOf(device);
+    for (const one of others) one.mayHaveStopped = true;
+    Object.assign(device, { isInNeed: true, mayHaveStopped: others.length > 0, hasAsked: false });
+    move(device);
+    device.app?.bloc.userSosStart();
+    return true;
+  };
+  const end = async (device: Device) => {
+    if (!device.app || !device.isInNeed) return false;
+    const others = othersOf(device);
+    if (others.length > 0) await pass(1);
+    for (const one of others) one.mayHaveStopped = one.app?.ownSos !== 'live';
+    device.isInNeed = false;
+    device.app.bloc.userSosEnd();
+    return true;
+  };
+  const comeBack = ({ air }: Device) => (air.isDead ? Object.assign(air, { isDead: false }) : false);
+  const come = (device: Device) => (device.app ? false : device.open());
+  const isSlow: Disturbance = {
+    get after() {
+      return pause(4_000);
+    },
+  };
+  const oddities: readonly Disturbance[] = [{ code: 'server_error' }, { answers: 0 }, isSlow];
+  return {
+    call,
+    callAgain: call,
+    callOnceMore: call,
+    end,
+    endAgain: end,
+    endItFromAnother(device) {
+      const [other, ...more] = othersOf(device);
+      if (!other || more.length > 0 || other.isOnTheChannel || !device.app?.endTheOneElsewhere())
+        return false;
+      // That device may say so until it is looked at.
+      return Object.assign(other, { isInNeed: false, mayHaveStopped: true });
+    },
+    move: (device) => (device.isInNeed ? move(device) : false),
+    driveIntoAValley: ({ air }) => (air.isDead ? false : Object.assign(air, { isDead: true })),
+    comeOutOfTheValley: comeBack,
+    comeBack,
+    changeNetwork: ({ air }) => air.changeNetwork(),
+    loseTheLine: ({ air }) => air.cut(),
+    async loadThePageAnew(device) {
+      if (!device.app) return false;
+      device.close();
+      await pass(any([0, 1, 20]));
+      return device.open({ joins: false });
+    },
+    come,
+    comeAtLast: come,
+    talk(device) {
+      const { app, isInNeed, isOnTheChannel } = device;
+      if (!isOnTheChannel || isInNeed) return false;
+      app?.bloc.startRecord('ui');
+      device.talksUntil = Date.now() + 3_000;
+      return setTimeout(() => app?.bloc.stopRecord('ui'), 3_000);
+    },
+    serviceErrs: () => void disturbances.add(any(['ptt-start-sos', 'ptt-end-sos']), any(oddities)),
+  };
+}
+
+/** What always holds once everybody has had a line for some minutes. */
+function whatIsWrong(devices: readonly Device[]): string[] {
+  const wrong: string[] = [];
+  const inNeed = devices.filter((one) => one.isInNeed);
+  const live = inNeed.filter(({ app }) => app?.ownSos === 'live');
+  for (const one of inNeed) {
+    const ofTheSame = inNeed.filter(({ personId }) => personId === one.personId);
+    const isOneEnough = ofTheSame.some((other) => other.hasAsked || live.includes(other));
+    const mayBeSilent = one.mayHaveStopped && (ofTheSame.length < 2 || isOneEnough);
+    if (!live.includes(one) && !mayBeSilent) wrong.push(`The SOS of ${one.name} is given up`);
+    if (live.includes(one) && !one.app?.isHeard) wrong.push(`${one.name} is live, and not heard`);
+  }
+  for (const { name, owner, app, isInNeed, isCalling } of devices) {
+    if (!app) continue;
+    if (!isInNeed && isCalling) wrong.push(`${name} has an SOS that was ended`);
+    for (const caller of new Set(live.map((one) => one.owner).filter((one) => one !== owner))) {
+      const calls = app.calls.filter((call) => call.name === caller);
+      const places = live.filter((one) => one.owner === caller).map(({ place }) => String(place));
+      if (calls.length === 0) wrong.push(`${name} knows nothing of ${caller}`);
+      else if (!calls.some(({ latitude, longitude }) => places.includes(String([latitude, longitude]))))
+        wrong.push(`${name} looks for ${caller} in the wrong place`);
+      if (!app.notified.includes(caller)) wrong.push(`${name} has no notification of ${caller}`);
+    }
+    for (const caller of new Set([...app.calls.map((call) => call.name), ...app.notified]))
+      if (!inNeed.some((one) => one.owner === caller)) wrong.push(`${name} still looks for ${caller}`);
+  }
+  return wrong;
+}
+
+/** The story of one life, if anything went wrong in it. */
+async function live(seed: number): Promise<string> {
+  const any = anyBy(seed);
+  const hard = any([false, true]);
+  const { disturbances, admit } = beginTheService(hard);
+  const devices = ["Ada's phone", "Ada's computer", "Ben's computer", "Cleo's phone", "Dan's phone"].map(
+    (name) => new Device(name, admit, { isAPhone: name.endsWith('phone') }),
+  );
+  const began = Date.now();
+  const story = [`Life ${seed}${hard ? ', on a hard service' : ''}`];
+  const wrong = new Set<string>();
+  const note = (what: string) => {
+    story.push(
+      `${((Date.now() - began) / 1000).toFixed(1)} ${what} | ${devices.map((one) => one.state).join(' | ')}`,
+    );
+    for (const one of devices)
+      if (one.isOverheard) wrong.add(`${what}: the microphone of ${one.name} is open`);
+  };
+  const late = any([[4], [4, 3], [1], []]);
+  for (const [at, device] of devices.entries()) {
+    await device.store();
+    if (!late.includes(at)) await device.open();
+  }
+  await pass(5);
+  note('It begins');
+
+  const acts = actsOf(devices, disturbances, any);
+  for (let step = 0; step < steps; ) {
+    const act = any(Object.keys(acts));
+    const device = any(devices);
+    if ((await acts[act]?.(device)) === false) continue;
+    step++;
+    await pass(any([0.02, 0.3, 1, 3, 8, 20, 40]));
+    note(`${device.name}: ${act}`);
+  }
+
+  // All is well again.
+  while (disturbances.take(['ptt-start-sos', 'ptt-end-sos']));
+  for (const device of devices) {
+    device.air.isDead = false;
+    if (!device.app) await device.open();
+  }
+  await pass(20);
+  for (const { app } of devices) if (app?.where === 'notOnAChannel') app.join();
+  await pass(100);
+  note('After two quiet minutes');
+  for (const what of whatIsWrong(devices)) wrong.add(what);
+  for (const device of devices) {
+    if (device.app?.ownSos === 'none') continue;
+    device.isInNeed = false;
+    device.app?.bloc.userSosEnd();
+    await pass(any([0, 0.5, 2]));
+  }
+  await pass(60);
+  note('All have ended theirs');
+  for (const what of whatIsWrong(devices)) wrong.add(`In the end, ${what}`);
+  for (const device of devices) device.close();
+  vi.clearAllTimers();
+  return wrong.size > 0 ? [...story, ...wrong].join('\n  ') : '';
+}
+
+it('whoever calls for help is heard and found by everybody until they end it, and no longer', async () => {
+  const wrong: string[] = [];
+  for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
+    const story = await live(seed);
+    if (story) wrong.push(story);
+  }
+  expect(wrong.join('\n')).toBe('');
+}, 3_600_000);
