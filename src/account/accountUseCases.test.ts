@@ -46,6 +46,17 @@ it.each([
   expect(await flows[flow]()).toMatchObject({ ok: false, failure: expected });
 });
 
+it.each([
+  ['login', 401, { message: 'Unauthorized' }],
+  ['login', 403, {}],
+  ['guest', 403, { error: 'Forbidden' }],
+  ['signup', 403, { message: 'Forbidden' }],
+] as const)('%s behind a gateway (%i, %j) says that nobody gets through', async (flow, status, data) => {
+  server.instead = () => ({ status, data });
+  const message = expect.stringContaining('blocks the connection');
+  expect(await flows[flow]()).toEqual({ ok: false, failure: { kind: 'CacheFailure', message } });
+});
+
 it('says what is missing in its own words', async () => {
   expect(await new SwitchAccountUseCase(device.repository).execute({ accountId: 'nobody' })).toEqual({
     ok: false,

@@ -106,6 +106,6 @@ async function askForTheTeam(): Promise<boolean> {
     await getIt.get(CustomerAuthRemoteDataSource).listChannels();
     return true;
   } catch (error) {
-    return error instanceof AccountRepositoryException && !error.retryable;
+    return error instanceof AccountRepositoryException && error.means.holds !== 'forNow';
   }
 }

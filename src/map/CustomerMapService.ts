@@ -37,12 +37,13 @@ export class CustomerMapService {
     const answer = await askTheServer('/map/positions', { body, store: this.store });
     if (answer.kind === 'dropped') return MapPositions.empty;
     if (answer.kind === 'offline') throw new MapServerProblem(false);
+    if (answer.kind === 'busy') throw new MapServerProblem(true);
 
     const { status } = answer;
     if (status === 403 && errorCodeOf(answer).includes('menu_off')) throw new MapMenuClosed();
     if (status === 401 || isForbidden(answer)) return MapPositions.empty;
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
-    if (!positions) throw new MapServerProblem(answer.kind === 'busy');
+    if (!positions) throw new MapServerProblem(false);
     return positions;
   }
 }

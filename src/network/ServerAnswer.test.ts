@@ -8,7 +8,7 @@ const json = { error: { code: 'teapot' } };
 it.each([
   // status, in JSON, without a body, as a page, as a plain word
   [200, 'answered', 'answered', 'notTheServer', 'notTheServer'],
-  [401, 'answered', 'answered', 'notTheServer', 'answered'],
+  [401, 'answered', 'answered', 'notTheServer', 'busy'],
   [403, 'answered', 'busy', 'notTheServer', 'notTheServer'],
   [404, 'answered', 'answered', 'notTheServer', 'notTheServer'],
   [408, 'busy', 'busy', 'notTheServer', 'notTheServer'],
@@ -30,6 +30,9 @@ it.each([
   ['answered', { error: { code: 7 } }],
   ['answered', { reason_code: 'no_seat' }],
   ['busy', { message: 'Forbidden' }],
+  ['busy', { error: 'Forbidden' }],
+  ['busy', { code: 403 }],
+  ['busy', { error: { code: 'AccessDenied' } }],
 ])('a 403 is %s with %o: the server names its reason', (kind, body) => {
   expect(whatCameBack(came(403, body)).kind).toBe(kind);
 });

@@ -75,23 +75,31 @@ export function whatCameBack({ response, code }: Pick<AxiosError, 'response' | '
   if (!response) return silences.get(code) ?? { kind: 'offline', why: 'network' };
   const { status } = response;
   if (isOfSomethingElse(response)) return { kind: 'offline', why: 'notTheServer' };
-  const word = status === 401 && typeof response.data === 'string' && response.data.trim();
-  const body = readObject(response.data) ?? (word ? { error: 'unauthorized' } : {});
+  const body = readObject(response.data) ?? {};
   if (status === 403 && codeIn(body) === passwordDue) {
     return { kind: 'offline', why: 'passwordDue' };
   }
   const named = Object.entries(response.headers ?? {});
   return {
-    kind: isPassing(status, body) ? 'busy' : 'answered',
+    kind: isPassing(response) ? 'busy' : 'answered',
     status,
     body,
     headers: Object.fromEntries(named.map(([name, value]) => [name.toLowerCase(), String(value)])),
   };
 }
 
-/** The server itself names a reason for what it forbids. A gateway that names none soon lets everybody through again. */
-const isPassing = (status: number, body: JsonObject): boolean =>
-  status === 408 || status === 425 || status === 429 || status >= 500 || (status === 403 && !codeIn(body));
+/** What a gateway calls the reason of its 401 or 403 only repeats that. */
+const noReason = /^(401|403|unauthorized|forbidden|access[\s_-]*denied)?$/i;
+
+/**
+ * The server itself names a reason for what it forbids. A gateway that names none soon lets everybody through again. But
+ * only a server that knows the session refuses it without a word.
+ */
+function isPassing({ status, data }: AxiosResponse<unknown>): boolean {
+  if (status !== 401 && status !== 403) return [408, 425, 429].includes(status) || status >= 500;
+  const hasAWord = typeof data === 'string' ? data.trim() !== '' : Boolean(data);
+  return (hasAWord || status === 403) && noReason.test(codeIn(readObject(data) ?? {}));
+}
 
 /**
  * What is no JSON is still a text after it was read. "Too many" and "too large" are true whoever says them, and a plain
@@ -113,7 +121,7 @@ export const isDecided = (answer: ServerAnswer): answer is Answered =>
  */
 export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
   'status' in answer
-    ? answer.kind === 'busy' && answer.status !== 429 && answer.status !== 403
+    ? answer.kind === 'busy' && ![401, 403, 429].includes(answer.status)
     : ['network', 'timeout', 'notTheServer', 'accountChanged', 'cancelled'].includes(answer.why);
 
 /** The body of a success, or null. */

@@ -1,3 +1,4 @@
+import { AxiosError, type AxiosResponse } from 'axios';
 import { describe, expect, it, vi } from 'vitest';
 import type { LocalDatabase } from '../../storage/database/LocalDatabase.ts';
 import { LocalStore } from '../../storage/database/LocalStore.ts';
@@ -6,6 +7,7 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import { customerFailure } from '../session/customerAnswers.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
@@ -157,6 +159,17 @@ describe('the channel list', () => {
     });
     await ask(answerWith('a Dock'));
     expect(await ask(refusal(code, status))).toEqual(kind ? expect.objectContaining({ kind }) : ['a Dock']);
+  });
+
+  it.each([
+    [401, { message: 'Unauthorized' }],
+    [403, { message: 'Forbidden' }],
+  ])('is what is stored while a gateway answers with %i', async (status, data) => {
+    const { ask } = await signedIn();
+    await ask(answerWith('a Dock'));
+    const response = { status, data, headers: {} } as AxiosResponse;
+    const refused = customerFailure(new AxiosError('', undefined, undefined, undefined, response));
+    expect(await ask(refused as Error)).toEqual(['a Dock']);
   });
 
   it('is that of the account in force, also when it changes meanwhile', async () => {

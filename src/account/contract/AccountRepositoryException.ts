@@ -4,7 +4,7 @@ import type {
   CustomerErrorState,
   CustomerUserState,
 } from './CustomerErrorClassification.ts';
-import type { WhereItLeads } from './customerErrorTable.ts';
+import { type Meaning, meanings } from './Meaning.ts';
 
 type Details = Pick<AccountRepositoryException, 'message' | 'code'> &
   Partial<Omit<AccountRepositoryException, keyof Error>>;
@@ -20,7 +20,7 @@ export class AccountRepositoryException extends Error {
   readonly userState: CustomerUserState | null;
   readonly retryable: boolean;
   readonly terminal: boolean;
-  readonly leadsTo: WhereItLeads;
+  readonly means: Meaning;
 
   private constructor(details: Details) {
     super(details.message);
@@ -31,7 +31,7 @@ export class AccountRepositoryException extends Error {
     this.userState = details.userState ?? null;
     this.retryable = details.retryable ?? false;
     this.terminal = details.terminal ?? true;
-    this.leadsTo = details.leadsTo ?? 'nowhere';
+    this.means = details.means ?? meanings.refused;
   }
 
   static fromCustomerError(

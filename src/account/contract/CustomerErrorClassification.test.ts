@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { AccountRepositoryException } from './AccountRepositoryException.ts';
 import { CustomerErrorClassification } from './CustomerErrorClassification.ts';
+import { meanings } from './Meaning.ts';
 
 const { fromApproval, fromCustomerApi, fromRtcAdmissionDenial, fromRtcSignalingError } =
   CustomerErrorClassification;
@@ -33,7 +34,7 @@ describe('CustomerErrorClassification', () => {
       statusCode: 500,
       retryable: true,
       terminal: false,
-      leadsTo: 'newSession',
+      means: meanings.newSession,
       title: 'Session expired',
       message: 'Please sign in again.',
     });

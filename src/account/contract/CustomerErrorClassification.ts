@@ -1,8 +1,9 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import type { CustomerApprovalStatus } from './CustomerApprovalStateModel.ts';
-import type { CustomerErrorKind, WhereItLeads } from './customerErrorTable.ts';
+import type { CustomerErrorKind } from './customerErrorTable.ts';
 import { commonErrors, knownErrors } from './customerErrorTable.ts';
+import { type Meaning, meanings } from './Meaning.ts';
 
 export type CustomerErrorSource = 'customerApi' | 'rtcAdmission' | 'rtcSignaling' | 'localContract';
 
@@ -61,7 +62,8 @@ export interface CustomerErrorClassification {
   readonly retryable: boolean;
   /** What failed must stop here and show it. */
   readonly terminal: boolean;
-  readonly leadsTo: WhereItLeads;
+  /** What code may ask. All else is for the person's eyes, and for what is stored of their account. */
+  readonly means: Meaning;
   readonly title: string;
   readonly message: string;
 }
@@ -103,7 +105,7 @@ export const CustomerErrorClassification = {
   },
 
   /** Of a refusal that the server names. Any other may be the word of something in between. */
-  leadsTo: (code: string): WhereItLeads => knownErrors.get(normalizeCode(code))?.leadsTo ?? 'nowhere',
+  meaningOf: (code: string): Meaning => knownErrors.get(normalizeCode(code))?.means ?? meanings.unclear,
 
   parseErrorState: (text: string | null): CustomerErrorState | null =>
     customerErrorStates.find((state) => state === text?.trim()) ?? null,
@@ -115,13 +117,13 @@ export const CustomerErrorClassification = {
 const approvalErrors: Readonly<Record<CustomerApprovalStatus, CustomerErrorKind>> = {
   pending: commonErrors.approvalPending,
   rejected: commonErrors.approvalRejected,
-  disabled: { ...commonErrors.accessDenied, leadsTo: 'account' },
+  disabled: { ...commonErrors.accessDenied, means: meanings.notLetIn },
   approved: commonErrors.unknown,
 };
 
 const statusErrors: ReadonlyMap<number, CustomerErrorKind> = new Map([
   [400, commonErrors.requestRejected],
-  [401, { ...commonErrors.sessionExpired, leadsTo: 'nowhere' }],
+  [401, { ...commonErrors.sessionExpired, means: meanings.unclear }],
   [403, commonErrors.accessDenied],
   [408, commonErrors.timeout],
   [423, commonErrors.approvalPending],
@@ -161,7 +163,7 @@ function classify(
     statusCode: kind.state === 'malformedResponse' ? null : statusCode,
     retryable: kind.retryable,
     terminal: kind.terminal,
-    leadsTo: kind.leadsTo,
+    means: kind.means,
     title: kind.title,
     message: 'message' in kind ? kind.message : serverSaid?.trim() || kind.unlessTold,
   };

@@ -4,52 +4,27 @@ import type {
   CustomerErrorState,
   CustomerUserState,
 } from './CustomerErrorClassification.ts';
+import { type Meaning, meanings } from './Meaning.ts';
 
-/** Where a refusal leads somebody who is signed in, whatever they had asked for. */
-export type WhereItLeads =
-  /** Nowhere: it is about what they asked for, or nobody knows who says it. */
-  | 'nowhere'
-  /** Nowhere either: it passes by itself. */
-  | 'later'
-  /** To a new session. Where the server refuses that in these words, to the sign-in. */
-  | 'newSession'
-  /** To the sign-in, which tells them why. */
-  | 'signIn'
-  /** There too, where the server gives them no new session either. Else it means somebody else, such as who they called. */
-  | 'account'
-  /** The same, unless a manager lets them in within a minute. */
-  | 'approval'
-  /** There too, unless the server soon knows its branches again: it may be being replaced. */
-  | 'address'
-  /** To the page where they choose one. Their session goes on. */
-  | 'newPassword'
-  /** Off their channel. */
-  | 'offTheChannel';
-
-type Meaning = Pick<
-  CustomerErrorClassification,
-  'state' | 'userState' | 'retryable' | 'terminal' | 'leadsTo'
->;
+type Kind = Pick<CustomerErrorClassification, 'state' | 'userState' | 'retryable' | 'terminal' | 'means'>;
 
 /** A failure in this app's words. Where it may be told better, the server's own sentence comes first. */
 type Words = { title: string } & ({ message: string } | { unlessTold: string });
 
-export type CustomerErrorKind = Meaning & Words & { code: string };
+export type CustomerErrorKind = Kind & Words & { code: string };
 
 /** Nothing is gained by trying again. */
 const stops = (
   state: CustomerErrorState,
   userState: CustomerUserState,
-  leadsTo: WhereItLeads = 'nowhere',
-): Meaning => ({ state, userState, retryable: false, terminal: true, leadsTo });
+  means: Meaning = meanings.refused,
+): Kind => ({ state, userState, retryable: false, terminal: true, means });
 
-const passes = (state: CustomerErrorState, userState: CustomerUserState): Meaning => ({
-  state,
-  userState,
-  retryable: true,
-  terminal: false,
-  leadsTo: 'later',
-});
+const passes = (
+  state: CustomerErrorState,
+  userState: CustomerUserState,
+  means: Meaning = meanings.notNow,
+): Kind => ({ state, userState, retryable: true, terminal: false, means });
 
 /** What a failure is when nothing more exact is known. Each has the code it goes by if it came without one. */
 export const commonErrors = {
@@ -67,8 +42,7 @@ export const commonErrors = {
   },
   sessionExpired: {
     code: 'session_expired',
-    ...passes('sessionExpired', 'signInAgain'),
-    leadsTo: 'newSession',
+    ...passes('sessionExpired', 'signInAgain', meanings.newSession),
     title: 'Session expired',
     message: 'Please sign in again.',
   },
@@ -80,38 +54,38 @@ export const commonErrors = {
   },
   approvalPending: {
     code: 'customer_admin_review_required',
-    ...stops('approvalPending', 'waitingForApproval', 'approval'),
+    ...stops('approvalPending', 'waitingForApproval', meanings.notYetLetIn),
     title: 'Approval pending',
     message: 'This device is waiting for approval. Ask your manager to approve it.',
   },
   approvalRejected: {
     code: 'customer_admin_rejected',
-    ...stops('approvalRejected', 'accessDisabled', 'account'),
+    ...stops('approvalRejected', 'accessDisabled', meanings.notLetIn),
     title: 'Registration rejected',
     unlessTold:
       'This device was not let in. Ask your manager about it, or sign in on a device you used before.',
   },
   duplicateDevice: {
     code: 'duplicate_device',
-    ...stops('duplicateDevice', 'waitingForApproval', 'approval'),
+    ...stops('duplicateDevice', 'waitingForApproval', meanings.notYetLetIn),
     title: 'Registration already submitted',
     message: 'This device has already asked to be let in. Wait until it is approved, then sign in.',
   },
   deviceDisabled: {
     code: 'device_disabled',
-    ...stops('deviceDisabled', 'accessDisabled', 'account'),
+    ...stops('deviceDisabled', 'accessDisabled', meanings.notLetIn),
     title: 'Device disabled',
     message: 'This device is switched off for your account. Ask your administrator about it.',
   },
   userDisabled: {
     code: 'user_disabled',
-    ...stops('userDisabled', 'accessDisabled', 'account'),
+    ...stops('userDisabled', 'accessDisabled', meanings.notLetIn),
     title: 'Account disabled',
     message: 'This account is switched off. Ask your manager to switch it back on.',
   },
   channelDenied: {
     code: 'channel_denied',
-    ...stops('channelDenied', 'policyDenied'),
+    ...stops('channelDenied', 'policyDenied', meanings.channelClosed),
     title: 'Channel unavailable',
     message: 'Customer policy did not allow this channel.',
   },
@@ -123,7 +97,7 @@ export const commonErrors = {
   },
   rtcAdmissionDenied: {
     code: 'rtc_admission_denied',
-    ...stops('rtcAdmissionDenied', 'policyDenied', 'offTheChannel'),
+    ...stops('rtcAdmissionDenied', 'policyDenied', meanings.offTheChannel),
     title: 'Channel unavailable',
     message: 'Customer policy did not allow this channel session.',
   },
@@ -138,6 +112,12 @@ export const commonErrors = {
     ...passes('networkUnavailable', 'connectionUnavailable'),
     title: `${serverProductName} unavailable`,
     message: 'Check your connection and try again.',
+  },
+  notLetThrough: {
+    code: 'not_let_through',
+    ...passes('networkUnavailable', 'connectionUnavailable', meanings.unclear),
+    title: `${serverProductName} unavailable`,
+    message: `Something on the way to ${serverProductName} blocks the connection. Try again, or use another network.`,
   },
   timeout: {
     code: 'timeout',
@@ -163,7 +143,7 @@ export const commonErrors = {
     userState: 'unknown',
     retryable: false,
     terminal: false,
-    leadsTo: 'nowhere',
+    means: meanings.refused,
     title: 'Request failed',
     message: 'Corvane could not complete the request.',
   },
@@ -176,14 +156,14 @@ export const commonErrors = {
 } satisfies Record<string, CustomerErrorKind>;
 
 const banned = {
-  ...stops('userDisabled', 'accessDisabled', 'account'),
+  ...stops('userDisabled', 'accessDisabled', meanings.notLetIn),
   title: 'You cannot sign in',
   unlessTold:
     'A warning on this account stops it signing in. Ask your operator what it is for and when it ends.',
 };
 
 const wrongPassword = {
-  ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
+  ...stops('invalidCredentials', 'checkCredentials', meanings.newSession),
   title: 'Login failed',
   message: 'Username or password is incorrect.',
 };
@@ -195,24 +175,24 @@ const passwordTooShort = {
 };
 
 const admissionMissing = {
-  ...passes('rtcAdmissionMissing', 'retryLater'),
+  ...passes('rtcAdmissionMissing', 'retryLater', meanings.newAdmission),
   title: 'Connection not ready',
   message: 'Request channel access before connecting to voice.',
 };
 
 const admissionExpired = {
-  ...passes('rtcAdmissionExpired', 'retryLater'),
+  ...passes('rtcAdmissionExpired', 'retryLater', meanings.newAdmission),
   title: 'Connection expired',
   message: 'Request channel access again before connecting to voice.',
 };
 
 const admissionInvalid = {
-  ...stops('rtcAdmissionInvalid', 'policyDenied'),
+  ...stops('rtcAdmissionInvalid', 'policyDenied', meanings.newAdmission),
   title: 'Voice access denied',
   message: 'Customer policy did not allow this voice connection.',
 };
 
-const byCode: Readonly<Record<string, Meaning & Words>> = {
+const byCode: Readonly<Record<string, Kind & Words>> = {
   customer_account_banned: banned,
   account_banned: banned,
 
@@ -242,7 +222,7 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
     unlessTold: 'Every guest place is taken right now. Try again later.',
   },
   guest_visit_ended: {
-    ...stops('requestRejected', 'policyDenied', 'signIn'),
+    ...stops('requestRejected', 'policyDenied', meanings.visitOver),
     title: 'Guest access',
     unlessTold: 'Your guest visit has ended.',
   },
@@ -255,19 +235,19 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   customer_auth_invalid_credentials: wrongPassword,
   invalid_credentials: wrongPassword,
   password_managed_by_system: {
-    ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
+    ...stops('invalidCredentials', 'checkCredentials', meanings.newSession),
     title: 'Use your workplace password',
     unlessTold:
       'Your password is the one your workplace gave you. Sign in with it, and change it or get a new one there.',
   },
 
   branch_not_found: {
-    ...stops('requestRejected', 'checkCredentials', 'address'),
+    ...stops('requestRejected', 'checkCredentials', meanings.noSuchBranch),
     title: 'Check the address',
     message: 'This server has no branch with that code. Use the address on its own, or ask your admin.',
   },
   branch_mismatch: {
-    ...stops('requestRejected', 'checkCredentials', 'address'),
+    ...stops('requestRejected', 'checkCredentials', meanings.noSuchBranch),
     title: 'Check the address',
     message: 'That branch code does not belong to this address. Check it with your admin.',
   },
@@ -277,13 +257,13 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
     unlessTold: 'Open this branch at its own address, or add its code to the address. Ask your admin for it.',
   },
   customer_auth_wrong_branch: {
-    ...stops('invalidCredentials', 'checkCredentials', 'signIn'),
+    ...stops('invalidCredentials', 'checkCredentials', meanings.otherBranch),
     title: 'Wrong branch',
     message: 'Your account is not on that branch. Sign in with your own branch code, or ask your admin.',
   },
 
   activation_code_invalid: {
-    ...stops('invalidCredentials', 'checkCredentials', 'newSession'),
+    ...stops('invalidCredentials', 'checkCredentials', meanings.newSession),
     title: 'That code does not work',
     unlessTold: 'That activation code does not work. Ask for a new one.',
   },
@@ -309,9 +289,8 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   invalid_session: commonErrors.sessionExpired,
   session_expired: commonErrors.sessionExpired,
   expired_session: commonErrors.sessionExpired,
-  // Any gateway says it, and one with a wrong setting says it to everybody.
-  unauthorized: { ...commonErrors.sessionExpired, leadsTo: 'nowhere' },
-  password_change_required: { ...commonErrors.accessDenied, leadsTo: 'newPassword' },
+  unauthorized: { ...commonErrors.sessionExpired, means: meanings.unclear },
+  password_change_required: { ...commonErrors.accessDenied, means: meanings.newPassword },
 
   customer_admin_review_required: commonErrors.approvalPending,
   customer_device_pending: commonErrors.approvalPending,
@@ -323,24 +302,24 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   approval_rejected: commonErrors.approvalRejected,
   device_rejected: commonErrors.approvalRejected,
   customer_joining_closed: {
-    ...stops('approvalRejected', 'accessDisabled', 'account'),
+    ...stops('approvalRejected', 'accessDisabled', meanings.notLetIn),
     title: 'Registration is closed',
     unlessTold:
       'This branch is not taking new members from the app. Ask your admin for an account, then sign in with it.',
   },
   customer_branch_full: {
-    ...stops('approvalRejected', 'accessDisabled', 'account'),
+    ...stops('approvalRejected', 'accessDisabled', meanings.notLetIn),
     title: 'Branch is full',
     unlessTold: 'This branch has no room for new members right now. Ask your admin.',
   },
   customer_device_limit_reached: {
-    ...stops('approvalRejected', 'accessDisabled', 'account'),
+    ...stops('approvalRejected', 'accessDisabled', meanings.notLetIn),
     title: 'Device limit reached',
     unlessTold:
       'This account has reached the number of devices your admin allows. Sign in on the device you used before, or ask your admin to remove one.',
   },
   customer_device_kind_not_allowed: {
-    ...stops('approvalRejected', 'accessDisabled', 'account'),
+    ...stops('approvalRejected', 'accessDisabled', meanings.notLetIn),
     title: 'Device not allowed',
     unlessTold:
       'Your admin does not allow this kind of device on this account. Use another device, or ask your admin.',
@@ -370,7 +349,7 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
   unknowndenied: commonErrors.zonePolicyDenied,
 
   // Unlike the others, these are not changed again soon.
-  customer_channel_denied: { ...commonErrors.channelDenied, leadsTo: 'offTheChannel' },
+  customer_channel_denied: { ...commonErrors.channelDenied, means: meanings.offTheChannel },
   rtc_admission_denied: commonErrors.rtcAdmissionDenied,
   missing_rtc_admission: admissionMissing,
   rtc_admission_required: admissionMissing,
@@ -389,6 +368,7 @@ const byCode: Readonly<Record<string, Meaning & Words>> = {
 
   rate_limited: commonErrors.rateLimited,
   too_many_requests: commonErrors.rateLimited,
+  not_let_through: commonErrors.notLetThrough,
   network_unavailable: commonErrors.networkUnavailable,
   connection_error: commonErrors.networkUnavailable,
   timeout: commonErrors.timeout,

@@ -72,6 +72,8 @@ it("takes a gateway's no neither for the server's nor for a colleague without pi
   ];
   answer(() => ({ status: 403, data: { message: 'Forbidden' } }));
   expect(await refused()).toEqual([false, false, false, null, null]);
+  // Another name would not get through either.
+  expect(await service.setDisplayName('Ada L.')).toMatchObject({ offline: true });
   answer(() => refusal(403, 'profile_change_denied'));
   expect(await refused()).toEqual([true, true, true, false, []]);
 });

@@ -4,10 +4,12 @@ import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import {
   type Answered,
+  type Busy,
   bodyOfSuccess,
   errorCodeOf,
   isDecided,
   mayHaveBeenDone,
+  type Offline,
   type ServerAnswer,
 } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
@@ -27,6 +29,7 @@ export interface BioOutcome {
   readonly waiting: boolean;
   /** The person may not change it here. */
   readonly refused: boolean;
+  /** It has not come through to the server. */
   readonly offline: boolean;
   /** Nobody knows whether it was saved. */
   readonly unsure: boolean;
@@ -229,9 +232,11 @@ async function isCalled(name: string): Promise<boolean> {
 const isDone = (answer: ServerAnswer | null): answer is Answered =>
   answer?.kind === 'answered' && answer.status === 200;
 
+const isUndecided = (answer: ServerAnswer | null): answer is Busy | Offline =>
+  answer?.kind === 'busy' || answer?.kind === 'offline';
+
 /** Whether its person has yet to be told that nobody knows what came of it. */
-const isUnsure = (answer: ServerAnswer | null): boolean =>
-  (answer?.kind === 'busy' || answer?.kind === 'offline') && mayHaveBeenDone(answer);
+const isUnsure = (answer: ServerAnswer | null): boolean => isUndecided(answer) && mayHaveBeenDone(answer);
 
 const dataOf = (answer: ServerAnswer | null) => (isDone(answer) ? readObject(answer.body.data) : null);
 
@@ -240,7 +245,7 @@ function outcomeOf(answer: ServerAnswer | null): BioOutcome {
     saved: isDone(answer),
     waiting: false,
     refused: answer?.kind === 'answered' && answer.status === 403,
-    offline: answer?.kind === 'offline' && !mayHaveBeenDone(answer),
+    offline: isUndecided(answer) && !mayHaveBeenDone(answer),
     unsure: isUnsure(answer),
   };
 }

@@ -18,9 +18,9 @@ import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
-import { isAboutThePerson, mayBeAboutThePerson } from './isAboutThePerson.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
+import { whomItMeans } from './whomItMeans.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
@@ -116,7 +116,8 @@ export class AuthInterceptor {
     const answer = whatCameBack(error);
     if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
     const outcome = refusesTheSession(error) ? await this.sendWithALiveSession(request, error) : 'refused';
-    if (outcome === 'refused' && mayBeAboutThePerson(error)) void this.findOutWhomItMeans(request, error);
+    if (outcome === 'refused' && whomItMeans(error) === 'somebody')
+      void this.findOutWhomItMeans(request, error);
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
@@ -125,8 +126,7 @@ export class AuthInterceptor {
 
   /** If it means this person, the server gives them no new session either. */
   private async findOutWhomItMeans({ url = '' }: InternalAxiosRequestConfig, refusal: AxiosError) {
-    // A guest gets none anyway.
-    if (GuestVisit.isLive || waysIn.some((one) => url.includes(one))) return;
+    if (!this.canBeRenewed || waysIn.some((one) => url.includes(one))) return;
     if (ago(this.lastInDoubt) < isNotAskedAgainFor) return;
     this.lastInDoubt = Date.now();
     await quietly(async () => getIt.get(RenewsTheSession).renew(await this.storedToken(), refusal));
@@ -162,7 +162,7 @@ export class AuthInterceptor {
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
     if (answer) return answer;
     if (!this.isOfTheActiveAccount(request)) return 'refused';
-    if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
+    if (this.canBeRenewed) renewal.renewSoon();
     else {
       WhyTheSessionEnded.heard(refusal.response?.data, request.corvane_visit);
       await BootstrapRouteGuard.clearStaleSignIn(this.store, 'endedByServer');
@@ -184,6 +184,10 @@ export class AuthInterceptor {
     }
   }
 
+  private get canBeRenewed(): boolean {
+    return !GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present');
+  }
+
   private isOfTheActiveAccount(request: InternalAxiosRequestConfig): boolean {
     const { corvane_account_scope: scopeId, corvane_visit: visit } = request;
     return !visit?.isOver && scopeId === CustomerAccountScope.activeScopeId(this.store);
@@ -199,5 +203,5 @@ export class AuthInterceptor {
 
 function refusesTheSession(error: AxiosError): boolean {
   const answer = whatCameBack(error);
-  return (answer.kind === 'answered' && answer.status === 401) || isAboutThePerson(error);
+  return ('status' in answer && answer.status === 401) || whomItMeans(error) === 'them';
 }

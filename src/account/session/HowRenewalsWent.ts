@@ -1,6 +1,6 @@
 import { ago } from '../../host/ago.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
-import type { WhereItLeads } from '../contract/customerErrorTable.ts';
+import { meanings } from '../contract/Meaning.ts';
 
 /**
  * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed, whatever
@@ -8,7 +8,6 @@ import type { WhereItLeads } from '../contract/customerErrorTable.ts';
  */
 export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
 
-const [minute, tenMinutes] = [60_000, 600_000];
 const raceLasts = 30_000;
 /** Two refusals with a night between them are no minute. The timers of a hidden page run once a minute. */
 const longestPause = 90_000;
@@ -40,32 +39,18 @@ export const HowRenewalsWent = {
   ): SessionRenewalOutcome {
     const { goodAt, refused } = past.get(scopeId) ?? nothingYet;
     const now = Date.now();
-    const leadsTo = error instanceof AccountRepositoryException ? error.leadsTo : 'later';
-    const patience = patienceWith[leadsTo];
+    const means = error instanceof AccountRepositoryException ? error.means : meanings.notNow;
+    const { about, endsASessionAfter: patience } = means;
     if (patience === null) {
       past.set(scopeId, { goodAt, refused: null });
       return 'unreachable';
     }
     // Right after a good renewal of the same account, it is about the token from before that.
-    if (leadsTo === 'newSession' && ago(goodAt) < raceLasts) return 'renewed';
+    if (about === 'theSession' && ago(goodAt) < raceLasts) return 'renewed';
     if (patience && !hasRunOut && !refused) return 'unreachable';
     const since = refused && ago(refused.at) <= longestPause ? refused.since : now;
     past.set(scopeId, { goodAt, refused: { since, at: now } });
     const mustWait = isCarried || (patience > 0 && isOnTheAir);
     return ago(since) >= patience && !mustWait ? 'refused' : 'unreachable';
   },
-};
-
-/** For how long the server must refuse in such words until the session is over. Null for what leaves it alone. */
-const patienceWith: Readonly<Record<WhereItLeads, number | null>> = {
-  newSession: 0,
-  signIn: 0,
-  account: 0,
-  approval: minute,
-  // While a server is being replaced, its gateway may answer anything.
-  address: tenMinutes,
-  nowhere: tenMinutes,
-  offTheChannel: tenMinutes,
-  later: null,
-  newPassword: null,
 };

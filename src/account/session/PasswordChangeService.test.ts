@@ -44,6 +44,7 @@ it.each([
   [refusal(403, 'current_password_wrong'), 'currentWrong'],
   [refusal(429, 'password_reused'), 'tooManyAttempts'],
   [refusal(418, 'teapot'), 'serverError'],
+  [{ status: 403, data: { message: 'Forbidden' } }, 'serverError'],
   [{ fails: 'ERR_NETWORK' }, 'offline'],
   [{ fails: 'ERR_CANCELED' }, 'serverError'],
 ])('explains %j as %s', async (answer, outcome) => {

@@ -3,7 +3,7 @@ import { readObject } from '../../host/readers.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
-import { type Answered, bodyOfSuccess, errorCodeOf } from '../../network/ServerAnswer.ts';
+import { type Answered, bodyOfSuccess, errorCodeOf, mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
@@ -123,7 +123,8 @@ export class PasswordChangeService {
       store: this.store,
     });
     if (answer.kind === 'busy') {
-      return { outcome: answer.status === 429 ? 'tooManyAttempts' : 'unanswered', message: null };
+      const notSaved = answer.status === 429 ? 'tooManyAttempts' : 'serverError';
+      return { outcome: mayHaveBeenDone(answer) ? 'unanswered' : notSaved, message: null };
     }
     if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
     return bodyOfSuccess(answer) ? changed : this.refused(answer);

@@ -30,6 +30,13 @@ afterEach(() => vi.useRealTimers());
 const renewals = () => server.to('/session/refresh').length;
 const signIn = () =>
   device.repository.login({ loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' });
+/** Some servers give none. */
+async function loseTheRefreshToken() {
+  for (const key of device.secrets.keys()) {
+    if (key.startsWith('api_refresh_token')) device.secrets.delete(key);
+  }
+  await device.store.setBoolValue('api_refresh_session_present', false);
+}
 /** Lets what the timers started come to its end. */
 async function pass(milliseconds: number) {
   await vi.advanceTimersByTimeAsync(milliseconds);
@@ -79,6 +86,18 @@ describe('SessionRenewal', () => {
     });
     server.instead = () => refusal(401, 'customer_auth_invalid_token');
     expect(await SessionRenewal.renew()).toBe('refused');
+  });
+
+  it.each([
+    ['whose account is off, though nothing can renew the session', 'customer_account_disabled', 403, false],
+    ['whose visit is over', 'guest_visit_ended', 409, true],
+  ])('signs nobody out who calls a colleague %s', async (_who, code, status, canBeRenewed) => {
+    await signIn();
+    if (!canBeRenewed) await loseTheRefreshToken();
+    server.instead = ({ path }) => (path === '/calls/start' ? refusal(status, code) : undefined);
+    await expect(device.http.post('/calls/start')).rejects.toMatchObject({ status });
+    await pass(1000);
+    expect(device.secrets.has('api_token')).toBe(true);
   });
 
   it('decides nothing without a server, an account or a repository', async () => {
@@ -146,9 +165,7 @@ describe('a renewal that the server goes on refusing', () => {
     ['a gateway that knows nobody', { status: 401, data: 'Unauthorized' }, 'unreachable'],
   ])('ends one that nobody can renew as %s says', async (_who, answer, outcome) => {
     await pass(30 * minutes);
-    for (const key of device.secrets.keys()) {
-      if (key.startsWith('api_refresh_token')) device.secrets.delete(key);
-    }
+    await loseTheRefreshToken();
     const response = { headers: {}, ...answer } as AxiosResponse;
     const met = new AxiosError('', AxiosError.ERR_BAD_REQUEST, undefined, undefined, response);
     expect(await SessionRenewal.renew(device.secrets.get('api_token'), met)).toBe(outcome);

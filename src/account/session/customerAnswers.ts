@@ -15,6 +15,7 @@ import {
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
 import { commonErrors } from '../contract/customerErrorTable.ts';
+import { meanings } from '../contract/Meaning.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
 const tooManySignIns = 'Too many login attempts. Please wait and try again.';
@@ -85,17 +86,17 @@ function refusal(answer: Heard, isASignIn = false): AccountRepositoryException {
   const serverSaid = serverMessage(body);
   const meaningOf = (code: string | null) =>
     CustomerErrorClassification.fromCustomerApi(code, { statusCode, serverSaid });
-  // A gateway has a word for it. Only a server that knows the session says nothing at all.
-  const hasNoWord = statusCode === 401 && Object.keys(body).length === 0;
-  const named = meaningOf(hasNoWord ? 'session_expired' : errorCodeOf(answer) || null);
+  const isBusy = kind === 'busy';
+  const refusesTheSession = !isBusy && statusCode === 401;
+  const named = meaningOf(errorCodeOf(answer) || (refusesTheSession ? 'session_expired' : null));
   // A server in trouble has decided nothing, whatever it says of a session or a person.
-  const isPassing = kind === 'busy';
-  const classified = isPassing && named.userState !== 'retryLater' ? meaningOf(null) : named;
+  const decidesNothing = isBusy && named.means !== meanings.notNow;
+  const isAGateways = statusCode === 401 || statusCode === 403;
+  const classified = decidesNothing ? meaningOf(isAGateways ? commonErrors.notLetThrough.code : null) : named;
   const { message } = classified;
-  const retryable = isPassing || classified.retryable;
   const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(
-    { ...classified, retryable, message: isOfSignIns ? tooManySignIns : message },
+    { ...classified, message: isOfSignIns ? tooManySignIns : message },
     serverReason(body),
   );
 }

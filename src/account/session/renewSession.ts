@@ -7,8 +7,9 @@ import type {
   CustomerLoginResponseModel,
   CustomerSessionModel,
 } from '../contract/CustomerLoginResponseModel.ts';
+import { meanings } from '../contract/Meaning.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
-import { isAboutThePerson, leadsOut } from '../requests/isAboutThePerson.ts';
+import { whomItMeans } from '../requests/whomItMeans.ts';
 import type { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
@@ -66,7 +67,7 @@ async function renew(
   let session: CustomerSessionModel;
   try {
     // Where no new session would change the refusal, or there is none, as for a guest, that itself says whether it is over.
-    if (refusal && (!sent || isAboutThePerson(refusal))) throw customerFailure(refusal);
+    if (refusal && (!sent || whomItMeans(refusal) === 'them')) throw customerFailure(refusal);
     answer = await remote.refreshSession(sent);
     session = sessionIn(answer);
   } catch (error) {
@@ -78,11 +79,11 @@ async function renew(
       isOnTheAir: await hooks.isOnTheAir(),
     });
     if (outcome === 'refused') {
-      if (error instanceof AccountRepositoryException && leadsOut(error.leadsTo)) {
+      if (error instanceof AccountRepositoryException && error.means.holds === 'forGood') {
         // A guest is told of the end of their visit.
         if (isInForce() && !GuestVisit.isLive) WhyTheSessionEnded.notRenewed(error);
         // The sign-in also says so to whoever opens the app again.
-        if (error.leadsTo === 'approval') await accounts.saveAccount(waitingFor(account, error));
+        if (error.means === meanings.notYetLetIn) await accounts.saveAccount(waitingFor(account, error));
       }
       await endSession(parts, account, scopeId);
     }

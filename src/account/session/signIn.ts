@@ -168,8 +168,8 @@ function whereFrom(baseUrl: string, { panelCode, connectionCode }: WhichBranch) 
 
 /** In the server's words; null for a failure that says nothing about the person or the device. */
 function denialReason(error: unknown): string | null {
-  const code = error instanceof AccountRepositoryException ? error.code : String(error);
-  if (/unreachable|timeout|connection|network/i.test(code)) return null;
+  if (!(error instanceof AccountRepositoryException) || error.means.about === 'nothing') return null;
+  const { code } = error;
   return /pending|approval|device/i.test(code) ? 'device_pending' : 'invalid_credentials';
 }
 

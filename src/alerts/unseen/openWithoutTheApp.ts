@@ -1,5 +1,5 @@
 import { RenewsTheSession } from '../../account/requests/AuthInterceptor.ts';
-import { isAboutThePerson } from '../../account/requests/isAboutThePerson.ts';
+import { whomItMeans } from '../../account/requests/whomItMeans.ts';
 import { RenewingASessionAnywhere } from '../../account/session/RenewingASessionAnywhere.ts';
 import { getIt } from '../../services.ts';
 import { browserBackends } from '../../storage/browserBackends.ts';
@@ -26,7 +26,7 @@ async function open(): Promise<SharedPrefsStorageService> {
   getIt.lazySingleton(RenewsTheSession, () => ({
     // Never "refused": only the app signs anybody out, since only it can say why.
     async renew(refusedToken, refusal) {
-      if (isAboutThePerson(refusal)) return 'unreachable';
+      if (whomItMeans(refusal) === 'them') return 'unreachable';
       return (await RenewingASessionAnywhere.tryIt(prefs(), refusedToken)) ? 'renewed' : 'unreachable';
     },
     // The next request that is refused tries again.

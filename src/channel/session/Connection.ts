@@ -156,7 +156,7 @@ export class Connection extends SessionPart {
     if (refusal.state === 'serviceUnavailable') return;
     void session.admission.clearRtcAdmission();
     stay.breakOff();
-    if (refusal.terminal || refusal.userState === 'policyDenied') {
+    if (refusal.terminal) {
       stay.floor.emitFloorState(PttFloorControlState.refused('denied', refusal.code));
     }
     session.notices.emitGuardrailNotice(refusal.code, refusal.message, { always: true });

@@ -1,8 +1,6 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
-import { leadsOut } from '../../account/requests/isAboutThePerson.ts';
 import { ago } from '../../host/ago.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { ChannelStay } from './ChannelStay.ts';
 import { StayPart } from './StayPart.ts';
@@ -13,10 +11,6 @@ const aMoment = 100;
 
 /** Between one attempt and the next. The last one repeats for as long as it takes. */
 const rejoinDelays = [1, 2, 4, 8, 15, 30];
-
-/** No later attempt would be answered in another way. */
-const isForGood = ({ leadsTo }: AccountRepositoryException): boolean =>
-  leadsTo === 'offTheChannel' || leadsOut(leadsTo);
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
 export class Recovery extends StayPart {
@@ -152,11 +146,12 @@ export class Recovery extends StayPart {
       if (isWanted()) await stay.rebuilding.resyncAfterReconnect();
     } catch (error) {
       if (!(error instanceof AccountRepositoryException) || !isWanted()) return;
+      const { about, holds } = error.means;
       // A call's admission was handed in, and only its owner can get another.
-      const needsItsOwner = line.isCallSession && error.errorState?.startsWith('rtcAdmission');
-      if (isForGood(error) || needsItsOwner) this.giveUp(why, error);
+      const needsItsOwner = line.isCallSession && about === 'theAdmission';
+      if (holds === 'forGood' || needsItsOwner) this.giveUp(why, error);
       // A manager may open it again, but nobody in distress waits for that where another one takes them.
-      else if (session.sos.isOn && isAboutTheChannel(error)) session.owner.onSosKeptOut?.();
+      else if (session.sos.isOn && about === 'theChannel') session.owner.onSosKeptOut?.();
     }
   }
 

@@ -52,11 +52,8 @@ const byStatus: Record<number, AttachmentSendError> = {
   507: 'serverFull',
 };
 
-export function attachmentErrorFromCode(code: string | null, status: number): AttachmentSendError {
-  // A gateway that lets nobody through names no reason.
-  if (status === 403 && !code) return 'unknown';
-  return byCode.get(code) ?? byStatus[status] ?? 'unknown';
-}
+export const attachmentErrorFromCode = (code: string | null, status: number): AttachmentSendError =>
+  byCode.get(code) ?? byStatus[status] ?? 'unknown';
 
 const canRetry: Record<AttachmentSendError, boolean> = {
   empty: false,

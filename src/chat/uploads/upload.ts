@@ -119,15 +119,17 @@ async function post(
   });
   isOver = true;
   clearTimeout(timer);
-  if ('status' in answer) return namesNoReason(answer) ? { kind: 'unanswered' } : answer;
+  if ('status' in answer) return namesItsReason(answer) ? answer : { kind: 'unanswered' };
   if (givingUp.signal.aborted) return { kind: isSending ? 'tooSlow' : 'timedOut' };
   if (answer.kind === 'offline') return { kind: mayHaveBeenDone(answer) ? 'unanswered' : 'offline' };
   return { kind: answer.why === 'noSession' ? 'unknown' : 'cancelled' };
 }
 
-/** A server in trouble: only "too many" and "no room" say that it took nothing. */
-const namesNoReason = (answer: Heard) =>
-  answer.kind === 'busy' && answer.status !== 429 && refusalIn(answer).error === 'unknown';
+/** Of a server in trouble, only "too many" and "no room" say that it took nothing. */
+const namesItsReason = (answer: Heard) =>
+  answer.kind === 'answered' ||
+  answer.status === 429 ||
+  (answer.status >= 500 && refusalIn(answer).error !== 'unknown');
 
 /** What a refused upload was told. */
 export function refusalIn({ status, body }: Heard): AttachmentFailure {
