@@ -102,6 +102,7 @@ describe('joining', () => {
     await join();
     expect(states.at(-1)).toBe('joined true');
 
+    bloc.leave();
     renew.mockResolvedValue('refused');
     requestRtcAdmission.mockImplementation(async () => refuse('customer_auth_invalid_token'));
     await join();
@@ -121,7 +122,7 @@ describe('joining', () => {
     expect(bloc.channelLink.value).toBe('notOnAChannel');
   });
 
-  it('goes on where somebody must get there, until the channel is refused for good', async () => {
+  it('goes on with somebody whom the app leads, until the channel is refused for good', async () => {
     const { bloc, session, store, requestRtcAdmission } = await person();
     const reasons: string[] = [];
     session.onRejoinRefused = (refusal) => {
@@ -130,7 +131,7 @@ describe('joining', () => {
     };
     const connect = async (code: string, until = code) => {
       requestRtcAdmission.mockImplementation(async () => refuse(code));
-      bloc.goTo('harbour', 'Kim', { mustGetThere: () => true });
+      bloc.goTo('harbour', 'Kim', { isTheirWish: false });
       await pass(20);
       const meanwhile = bloc.channelLink.value;
       requestRtcAdmission.mockImplementation(async () => refuse(until));
@@ -150,6 +151,7 @@ describe('joining', () => {
     // Nobody has taken them off it.
     expect(reasons).toEqual([
       expect.stringContaining('has not approved PTT access for this channel.'),
+      expect.stringContaining('has not approved PTT access for this channel.'),
       'This account is switched off. Ask your manager to switch it back on.',
     ]);
   });
@@ -159,7 +161,7 @@ describe('joining', () => {
     const { getMockImplementation } = requestRtcAdmission;
     const grant = getMockImplementation.call(requestRtcAdmission);
     requestRtcAdmission.mockImplementation(async () => refuse('service_unavailable'));
-    bloc.goTo('harbour', 'Kim', { mustGetThere: () => true });
+    bloc.goTo('harbour', 'Kim', { isTheirWish: false });
     await pass(20);
     if (grant) requestRtcAdmission.mockImplementation(grant);
     await pass(40);

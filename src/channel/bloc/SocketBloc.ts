@@ -12,7 +12,6 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
-import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
@@ -42,13 +41,6 @@ export type SocketState =
   | { kind: 'SocketJoinedRoom'; joined: boolean }
   | { kind: 'SocketError'; message: string }
   | { kind: 'LeaveState'; isTheirWish: boolean };
-
-interface HowToGo {
-  /** Whoever has not chosen the channel takes their call for help along. */
-  readonly isTheirWish?: boolean;
-  /** Then trouble that passes ends nothing. */
-  readonly mustGetThere?: () => boolean;
-}
 
 /**
  * The person's channel, for the whole app: screens, keys and the phone's own service say here what they want, and draw
@@ -144,9 +136,9 @@ export class SocketBloc {
 
   /**
    * From wherever they are. Each channel needs a connection of its own, made with an admission for it. `SocketJoinedRoom`
-   * tells when they are there.
+   * tells when they are there. Whoever has not chosen the channel takes their call for help along.
    */
-  goTo(room: string, displayName: string, { isTheirWish = true, mustGetThere }: HowToGo = {}): void {
+  goTo(room: string, displayName: string, { isTheirWish = true } = {}): void {
     const wish = ++this.wish;
     const isWanted = () => wish === this.wish;
     const leavesAnother = this.channelLink.value !== 'notOnAChannel';
@@ -170,7 +162,9 @@ export class SocketBloc {
     };
     arrive().catch((error) => {
       if (!isWanted()) return;
-      if (mustGetThere?.() && this.mayYetGetThere(error, isTheirWish)) this.lookForTheChannel();
+      // For whoever is led or calls for help, the search alone decides that it is in vain.
+      const mustGetThere = !isTheirWish || OwnSos.isUnderWay(this.ownSos.value);
+      if (mustGetThere || (leavesAnother && isPassing(error))) this.lookForTheChannel();
       else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
     });
   }
@@ -327,14 +321,6 @@ export class SocketBloc {
     }
   }
 
-  /** Where one channel refuses whoever calls for help, or has not chosen it, the search leads to another one. */
-  private mayYetGetThere(error: unknown, isTheirWish: boolean): boolean {
-    if (!(error instanceof AccountRepositoryException)) return true;
-    const mayGoElsewhere = !isTheirWish || OwnSos.isUnderWay(this.ownSos.value);
-    // A session that could not be renewed just now may be later.
-    return error.retryable || isExpiredSession(error) || (mayGoElsewhere && isAboutTheChannel(error));
-  }
-
   private wayChanged(before: VoiceWay, now: VoiceWay): void {
     if (now === 'blocked') this.soundLost();
     else if (before === 'blocked' && now !== 'closed' && this.channelLink.value === 'reconnecting') {
@@ -410,10 +396,11 @@ export class SocketBloc {
   }
 }
 
-function isExpiredSession(error: unknown): boolean {
-  if (!(error instanceof AccountRepositoryException)) return false;
-  return error.userState === 'signInAgain' || error.code.includes('invalid_token');
-}
+const isExpiredSession = (error: unknown): boolean =>
+  error instanceof AccountRepositoryException && error.means.about === 'theSession';
+
+const isPassing = (error: unknown): boolean =>
+  !(error instanceof AccountRepositoryException) || error.means.holds === 'forNow';
 
 function whyNotConnected(error: unknown): string {
   return error instanceof AccountRepositoryException ? error.message : t('ptt.voiceUnavailable');

@@ -11,7 +11,6 @@ import type { ChannelListState } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
-import { isAboutTheChannel } from '../../channel/list/whyTheyAreOffIt.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { refuse } from '../../channel/session/Admission.ts';
@@ -49,6 +48,10 @@ const sosTakesLong = 15_000;
 class VoiceService {
   readonly refusals = new Map<Name, 'forNow' | 'forGood'>();
   hasANetwork = true;
+  /** In milliseconds, until it has decided whether to let somebody on. */
+  decidesWithin = 200;
+  /** Why the next connection is refused, though the admission for it was granted. */
+  refusesTheNextConnection: string | null = null;
   /** It takes every question, and answers none. */
   isSilent = false;
   readonly session: SocketRepository;
@@ -131,7 +134,7 @@ class VoiceService {
 
   private async admit(channel: string): Promise<void> {
     const answers = () => this.hasANetwork && !this.isSilent;
-    await pause(answers() ? 200 : 8_000);
+    await pause(answers() ? this.decidesWithin : 8_000);
     if (!answers()) refuse('timeout');
     const refusal = this.refusals.get(names.find((name) => idOf(name) === channel) ?? 'Harbour');
     if (refusal) refuse(refusal === 'forGood' ? 'customer_channel_denied' : 'channel_denied');
@@ -150,6 +153,9 @@ class VoiceService {
     });
     if (isInterrupted) return;
     if (!this.hasANetwork) refuse('timeout');
+    const refusal = this.refusesTheNextConnection;
+    this.refusesTheNextConnection = null;
+    if (refusal) refuse(refusal);
     this.connections += 1;
     this.socketId = `socket-${this.connections}`;
   }
@@ -183,11 +189,14 @@ class VoiceService {
       if (isStill()) await this.connect();
       if (isStill()) await this.join(wanted);
     } catch (error) {
-      if (!isStill() || !(error instanceof AccountRepositoryException) || !isAboutTheChannel(error)) return;
-      if (error.code !== 'channel_denied') {
+      if (!isStill() || !(error instanceof AccountRepositoryException)) return;
+      const { about, holds } = error.means;
+      if (holds === 'forGood') {
         clearTimeout(this.again);
         this.session.onRejoinRefused?.(error);
-      } else if (OwnSos.isOn(this.events.ownSos.value)) this.session.onSosKeptOut?.();
+      } else if (about === 'theChannel' && OwnSos.isOn(this.events.ownSos.value)) {
+        this.session.onSosKeptOut?.();
+      }
     }
   }
 }

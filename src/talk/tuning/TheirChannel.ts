@@ -9,7 +9,7 @@ import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
 import { sayWhereTheyGo, takeBackWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
-import { isAboutTheChannel, whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
+import { whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
 import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { ago } from '../../host/ago.ts';
@@ -157,7 +157,7 @@ export class TheirChannel {
   /** For good. Nobody in distress, or where the app has brought them, is left there while another channel is open. */
   isRefused(refusal: AccountRepositoryException): void {
     const { here, tuned, way, open } = this;
-    const isTheChannels = isAboutTheChannel(refusal);
+    const isTheChannels = refusal.means.about === 'theChannel';
     this.askAgainLater();
     if (here) open.refuse(here.id, 'forGood');
     // No other one would take them either.

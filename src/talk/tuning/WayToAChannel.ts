@@ -29,8 +29,8 @@ interface Way {
   readonly leavesAnother: boolean;
   /** Nothing keeps them from it here, and the session is on its way. */
   isPassed: boolean;
-  /** However long it takes, as after a break. */
-  mustGetThere: boolean;
+  /** The session looks for the channel as after a break, however long it takes. */
+  isLong: boolean;
   timeout?: ReturnType<typeof setTimeout>;
 }
 
@@ -54,9 +54,14 @@ export class WayToAChannel {
     return this.way?.isLed ?? false;
   }
 
-  /** They were on no channel before. Such a way may come to nothing. */
+  /**
+   * Whoever was on a channel, or calls for help, is brought there as after a break, however long it takes. Others are told
+   * that it didn't work, and try again when they like.
+   */
   get isOnlyATry(): boolean {
-    return this.way !== null && !this.mustGetThere(this.way);
+    const { way } = this;
+    if (!way || way.isLed || way.leavesAnother) return false;
+    return !OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
   /** They are still where they were. */
@@ -70,7 +75,7 @@ export class WayToAChannel {
     if (tuned.following.closed) return true;
     const { session } = tuned.services;
     const leavesAnother = session.channelLink.value !== 'notOnAChannel';
-    const way: Way = { isLed, leavesAnother, isPassed: false, mustGetThere: leavesAnother || isLed };
+    const way: Way = { isLed, leavesAnother, isPassed: false, isLong: false };
     this.take(way);
     const to = await this.check(way);
     if (way !== this.way) return true;
@@ -81,7 +86,7 @@ export class WayToAChannel {
     }
     way.isPassed = true;
     way.timeout = setTimeout(() => this.takesTooLong(way), joinTakesAtMost);
-    session.goTo(to.room, to.name, { isTheirWish: !isLed, mustGetThere: () => this.mustGetThere(way) });
+    session.goTo(to.room, to.name, { isTheirWish: !isLed });
     return true;
   }
 
@@ -102,7 +107,7 @@ export class WayToAChannel {
         break;
       }
       case 'SocketReconnecting':
-        if (way && this.mustGetThere(way)) clearTimeout(way.timeout);
+        if (!this.isOnlyATry) clearTimeout(way?.timeout);
         break;
       case 'SocketError':
         if (way?.isPassed) this.giveUp(state.message);
@@ -123,7 +128,7 @@ export class WayToAChannel {
     // A channel that the phone has kept is looked for without end, so the person must be able to leave it.
     const isKept =
       channelLink.value === 'connecting' && state.value.kind === 'SocketJoinedRoom' && !state.value.joined;
-    const mayComeToNothing = this.isBeingChecked || this.isOnlyATry;
+    const mayComeToNothing = this.isBeingChecked || (this.isOnlyATry && !this.way?.isLong);
     const link = mayComeToNothing ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
     if (link !== tuned.state.value.link) tuned.change({ link });
   }
@@ -132,14 +137,6 @@ export class WayToAChannel {
     clearTimeout(this.way?.timeout);
     this.way = way;
     this.showTheLink();
-  }
-
-  /**
-   * Whoever was on a channel, or calls for help, is brought there as after a break, however long it takes. Others are told
-   * that it didn't work, and try again when they like.
-   */
-  private mustGetThere({ mustGetThere }: Way): boolean {
-    return mustGetThere || OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
   /** Null when something keeps the person from it; they have been told. */
@@ -186,8 +183,8 @@ export class WayToAChannel {
 
   private takesTooLong(way: Way): void {
     const { session } = this.tuned.services;
-    if (isOnlySlow(session) || this.mustGetThere(way)) {
-      way.mustGetThere = true;
+    if (isOnlySlow(session) || !this.isOnlyATry) {
+      way.isLong = true;
       session.lookForTheChannel();
     } else this.giveUp(t('ptt.notJoined'));
   }

@@ -30,6 +30,8 @@ const actsOfOthers = (life: LifeOnTheChannels, any: Any): Acts => ({
   channelOpens: (name) => life.reopen(name),
   serviceRefuses: (name) => life.service.refusals.set(name, any(['forNow', 'forGood'])),
   serviceLetsIn: (name) => life.service.refusals.delete(name),
+  serviceRefusesTheNextConnection: () =>
+    Object.assign(life.service, { refusesTheNextConnection: 'policy_revision_stale' }),
   serviceFallsSilent: () => Object.assign(life.service, { isSilent: true }),
   serviceAnswers: () => Object.assign(life.service, { isSilent: false }),
   networkChanges: () => life.service.networkChanges({ to: any(['another', 'none']) }),
@@ -50,6 +52,8 @@ class Onlooker {
   belongs: Name | null = null;
   /** She was on no channel, and is told if it comes to nothing. */
   isTrying = false;
+  /** The app has set out with her: whatever goes wrong then, she has given up nothing. */
+  private isLed = false;
   isOffForACall = false;
   /** Two onlookers would not agree. */
   isUnsure = false;
@@ -59,9 +63,10 @@ class Onlooker {
       if (state.kind === 'SocketJoinedRoom' && state.joined) {
         Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false });
       }
-      // The app has set out with her.
-      if (state.kind === 'SocketConnecting' && !state.isTheirWish) this.isTrying = false;
-      const isInVain = state.kind === 'SocketError' || (state.kind === 'LeaveState' && this.isTrying);
+      if (state.kind === 'SocketConnecting') this.isLed = !state.isTheirWish;
+      if (this.isLed) this.isTrying = false;
+      const isInVain =
+        (state.kind === 'SocketError' && !this.isLed) || (state.kind === 'LeaveState' && this.isTrying);
       if (isInVain) Object.assign(this, { belongs: null, isTrying: false });
     });
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -32,6 +33,13 @@ async function isRefusedHarbour(): Promise<void> {
 describe('somebody who has chosen Harbour', () => {
   it('goes on calling for help elsewhere when it refuses her, whatever is on the screen', async () => {
     ada.callForHelp();
+    await isRefusedHarbour();
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
+  });
+
+  it('is heard on the next channel also where that refuses her first connection', async () => {
+    ada.callForHelp();
+    ada.service.refusesTheNextConnection = 'policy_revision_stale';
     await isRefusedHarbour();
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
   });
@@ -290,4 +298,23 @@ describe('a page that begins anew', () => {
     await pass(60);
     expect(ada.where).toBe('notOnAChannel');
   });
+});
+
+it('brings nobody onto a channel later whose first try took long and was refused', async () => {
+  const { service } = ada;
+  ada.session.leave();
+  Object.assign(service, { decidesWithin: 15_000 });
+  service.refusals.set('Harbour', 'forGood');
+  // The server answers all else.
+  setTimeout(() => Object.assign(LastAnswers.of(null), { cameAt: Date.now() }), 9_000);
+  await ada.goTo('Harbour');
+  await pass(13);
+  expect(ada.where).toBe('reconnecting');
+  await pass(20);
+  expect(ada.where).toBe('notOnAChannel');
+  service.refusals.clear();
+  ada.close('Harbour');
+  ada.reopen('Harbour');
+  await pass(90);
+  expect(ada.where).toBe('notOnAChannel');
 });
