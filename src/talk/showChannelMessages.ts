@@ -4,16 +4,22 @@ import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { notice } from '../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { fillIn } from '../ui/texts/PttLocalizations.ts';
-import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 /** What somebody writes to the channel from now on is shown once, in passing. */
 export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty'>): Subscription {
   return messages.state.pipe(skip(1)).subscribe((state) => {
     if (state.kind !== 'SocketMessagesUpdated') return;
     const { name, socketId, message } = state.newest;
-    const who = DirectoryNames.instance.nameOver(socketId, name ?? '');
+    const names = DirectoryNames.instance;
+    const who = names.nameOver(socketId, name ?? '');
     const words = who && message ? fillIn('{who}: {message}', { who, message }) : who || (message ?? '');
-    ToastUtils.showCustomPositionedToast(words, MessageIcon, notice('wake.message'));
+    AppNotifications.instance.info(words, {
+      icon: MessageIcon,
+      whenLocked: notice('wake.message'),
+      // One person may be there over several connections.
+      from: `${names.whoseConnection(socketId ?? '') ?? socketId ?? who}`,
+    });
     messages.empty();
   });
 }

@@ -114,6 +114,39 @@ describe('the queue', () => {
   });
 });
 
+describe('messages', () => {
+  const write = (from: string, message: string) => toasts.info(`${from}: ${message}`, { from });
+  const next = () => {
+    dismiss(seen()[0] ?? '');
+    return seen()[0];
+  };
+
+  it('take turns by sender, and the queue drops those of whoever writes most', () => {
+    toasts.showAtMost(1);
+    for (let each = 0; each < 5; each++) write('Kim', `${each}`);
+    expect(next()).toBe('Kim: 1');
+    write('Mei', 'Avalanche on the north face');
+    write('Jonas', 'Where?');
+    for (let each = 5; each < 40; each++) write('Kim', `${each}`);
+    write('Mei', 'Stay in the hut');
+    const told = [next(), next(), next(), next(), next()];
+    expect(told.filter((words) => !words?.startsWith('Kim'))).toEqual([
+      'Mei: Avalanche on the north face',
+      'Jonas: Where?',
+      'Mei: Stay in the hut',
+    ]);
+  });
+
+  it('each have a card of their own, also in the same words', () => {
+    write('Kim', 'Help');
+    write('Kim', 'Help');
+    expect(seen()).toEqual(['Kim: Help', 'Kim: Help']);
+    dismiss('Kim: Help');
+    write('Kim', 'Help');
+    expect(seen()).toEqual(['Kim: Help', 'Kim: Help']);
+  });
+});
+
 describe('repeats', () => {
   it('counts on the first card, by its key or else by its words, and says there what is true now', () => {
     toasts.info('Joined');

@@ -23,6 +23,8 @@ export interface ToastOptions {
   icon?: AppToastIcon | undefined;
   /** Toasts with the same key tell of the same event and share one card. */
   dedupeKey?: string | undefined;
+  /** Whose message it is. Each has a card of its own, and those that wait take turns by sender. */
+  from?: string | undefined;
   priority?: AppToastPriority | undefined;
   /**
    * What anybody may read on a locked phone: true for the toast as it is, with its button. Without it, the toast waits
@@ -44,6 +46,7 @@ export interface ToastOptions {
 export interface ToastData {
   readonly id: number;
   readonly key: string;
+  readonly from: string | undefined;
   readonly message: string;
   readonly title: string | undefined;
   readonly whenLocked: string | true | undefined;
@@ -63,6 +66,7 @@ export interface ToastData {
 
 const mostShowing = 3;
 const mostWaiting = 20;
+const mostSenders = 100;
 const staleAfter = 30_000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
@@ -100,6 +104,8 @@ export class AppNotifications {
   /** The cards on screen, the oldest first. */
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
   private waiting: ToastData[] = [];
+  /** Whose messages have been on screen, the latest last. */
+  private hadTheirTurn: readonly string[] = [];
   private limits: readonly { readonly most: number }[] = [];
   /** How many may be on screen. */
   readonly most = new BehaviorSubject(mostShowing);
@@ -115,11 +121,14 @@ export class AppNotifications {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
     const text = message.trim();
     if (!text || this.hosts === 0) return;
-    const key = options.dedupeKey?.trim() || text;
+    const id = this.nextId++;
+    const key = options.dedupeKey?.trim() || (options.from === undefined ? text : `message:${id}`);
     const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
 
     // Two messages in the same words are two.
-    const isInTheSameWords = (toast: ToastData) => toast.message === text && !toast.news && !options.news;
+    const isMessage = ({ news, from }: Pick<ToastOptions, 'news' | 'from'>) => news || from !== undefined;
+    const isInTheSameWords = (toast: ToastData) =>
+      toast.message === text && !isMessage(toast) && !isMessage(options);
     const same =
       this.showing.value.find((toast) => toast.key === key) ??
       this.showing.value.find(isInTheSameWords) ??
@@ -131,8 +140,9 @@ export class AppNotifications {
     }
     this.suppressed.delete(key);
     const toast: ToastData = {
-      id: this.nextId++,
+      id,
       key,
+      from: options.from,
       message: text,
       title: options.title?.trim() || undefined,
       whenLocked: options.whenLocked,
@@ -214,6 +224,9 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen();
+    const { from } = gone;
+    if (from !== undefined)
+      this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
     if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
@@ -290,7 +303,12 @@ export class AppNotifications {
   private enqueue(toast: ToastData): void {
     this.waiting.push(toast);
     if (this.waiting.length <= mostWaiting) return;
-    const dropped = lowest(this.waiting.filter(({ priority }) => priority !== 'critical'));
+    // Whoever writes much loses their own messages, and nobody else's.
+    const waitingFrom = ({ from }: ToastData) =>
+      from === undefined ? 1 : this.waiting.filter((other) => other.from === from).length;
+    const dropped = this.waiting
+      .filter(({ priority }) => priority !== 'critical')
+      .toSorted((a, b) => byRank(b, a) || waitingFrom(b) - waitingFrom(a))[0];
     this.waiting = this.waiting.filter((other) => other !== dropped);
   }
 
@@ -301,10 +319,15 @@ export class AppNotifications {
     );
     const next = fresh
       .filter(canBeSeen)
-      .toSorted(byRank)
+      .toSorted((a, b) => byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b))
       .slice(0, this.most.value - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));
     this.showing.next([...showing, ...next]);
+  }
+
+  /** Below zero for whoever has had none. */
+  private lastTurnOf({ from }: ToastData): number {
+    return from === undefined ? -1 : this.hadTheirTurn.indexOf(from);
   }
 
   private isQuiet(key: string): boolean {

@@ -1,9 +1,10 @@
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import CheckCircle from '~icons/material-symbols/check-circle-rounded';
 import Close from '~icons/material-symbols/close-rounded';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import Info from '~icons/material-symbols/info-rounded';
 import Warning from '~icons/material-symbols/warning-outline-rounded';
+import { ago } from '../../host/ago.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { Button } from '../controls/Button.tsx';
 import { IconButton } from '../controls/IconButton.tsx';
@@ -44,13 +45,19 @@ export function ToastCard({ toast, onLeaving, onGone }: ToastCardProps) {
   const isInUse = isFocused || isTouched;
   const { accent, ...look } = looks[toast.type];
   const Icon = toast.icon ?? look.Icon;
+  const words = useRef({ message: '', since: 0 });
   const accentStyle: CSSProperties & { '--accent': string } = { '--accent': accent };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each repeat starts the time anew, and so does letting go
   useEffect(() => {
+    const message = isInUse ? '' : toast.message;
+    if (words.current.message !== message) words.current = { message, since: Date.now() };
     if (isInUse) return;
-    const slower = wantsLessMotion() || movesByEar();
-    const timer = setTimeout(() => setDismissed(toast), visibleFor(toast, slower));
+    const whole = visibleFor(toast, wantsLessMotion() || movesByEar());
+    // What somebody brings about again and again must not keep others' news from the screen.
+    const most = toast.priority === 'critical' ? whole : 3 * whole - ago(words.current.since);
+    if (most <= 0) return onGone();
+    const timer = setTimeout(() => setDismissed(toast), Math.min(whole, most));
     return () => clearTimeout(timer);
   }, [toast, times, isInUse]);
 

@@ -34,6 +34,18 @@ it('takes a card away after its time, which each repeat starts anew', () => {
   expect(toasts.showing.value).toEqual([]);
 });
 
+it('makes room for others, however often the same happens', () => {
+  toasts.showAtMost(1);
+  const raise = () => act(() => toasts.info('Kim raised their hand', { dedupeKey: 'hand:kim' }));
+  raise();
+  act(() => toasts.info('Mei: Avalanche on the north face', { from: 'mei' }));
+  for (let second = 0; second < 20 && !screen.queryByText(/Avalanche/); second++) {
+    pass(1000);
+    raise();
+  }
+  expect(screen.queryByText(/Avalanche/)).not.toBeNull();
+});
+
 it('stays for what happens again while it leaves', () => {
   const wasSeen = vi.fn();
   const tell = (words: string) =>
