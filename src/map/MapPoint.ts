@@ -1,4 +1,6 @@
 import { readObject } from '../host/readers.ts';
+import { personName } from '../messages/fields.ts';
+import { readPlace } from '../network/readPlace.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 
 /** One person on the map. */
@@ -27,14 +29,14 @@ export const MapPoint = {
   fromJson(value: unknown): MapPoint | null {
     const json = readObject(value);
     if (!json) return null;
-    const [userId, lat, lng] = [json.user_id ?? 0, json.lat ?? 0, json.lng ?? 0];
-    if (typeof userId !== 'number' || typeof lat !== 'number' || typeof lng !== 'number') return null;
-    if (Math.abs(lat) > 90 || Math.abs(lng) > 180) return null;
+    const userId = json.user_id ?? 0;
+    const place = readPlace(json.lat ?? 0, json.lng ?? 0);
+    if (typeof userId !== 'number' || !place) return null;
     return {
       userId: Math.trunc(userId),
-      name: String(json.name ?? 'Member'),
-      lat,
-      lng,
+      name: personName(json.name, userId),
+      lat: place.latitude,
+      lng: place.longitude,
       mine: json.mine === true,
       hasAvatar: json.has_avatar === true,
       statusVisible: json.status_visible !== false,

@@ -1,4 +1,5 @@
 import { buildSettings } from '../network/buildSettings.ts';
+import { readPlace, readReal } from '../network/readPlace.ts';
 import { markedLines } from './markedLines.ts';
 
 const marker = 'CORVANE-LOCATION';
@@ -11,8 +12,8 @@ export interface ChatLocationMessage {
 
 /** Only the first line counts: the others are for people whose client does not know the marker. */
 export function parseLocationMessage(text: string): ChatLocationMessage | null {
-  const [latitude = Number.NaN, longitude = Number.NaN] = markedLines(text, marker)?.words.map(decimal) ?? [];
-  return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? { latitude, longitude } : null;
+  const [latitude, longitude] = markedLines(text, marker)?.words ?? [];
+  return readPlace(readReal(latitude), readReal(longitude));
 }
 
 /** @keptOnPurpose */
@@ -37,8 +38,4 @@ export function locationSummary(place: ChatLocationMessage): string {
 
 function written({ latitude, longitude }: ChatLocationMessage): [string, string] {
   return [latitude.toFixed(5), longitude.toFixed(5)];
-}
-
-function decimal(word: string): number {
-  return /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i.test(word) ? Number(word) : Number.NaN;
 }

@@ -51,7 +51,14 @@ it.each([
     { attachment: { kind: 'file', bytes: '12', width: 1.5, name: 'rota\u202efdp.html\u2069' } },
     { attachment: { bytes: 12, width: 0, canDownload: true, name: 'rotafdp.html' } },
   ],
-  [{ sos: { latitude: 46.5, position_source: 'last_known' } }, { sos: { latitude: 46.5, live: false } }],
+  [
+    { sos: { latitude: 46.5, longitude: 8, position_source: 'last_known' } },
+    { sos: { latitude: 46.5, longitude: 8, live: false } },
+  ],
+  [
+    { live_location: { latitude: 46.5, longitude: 1e300 } },
+    { liveLocation: { latitude: null, longitude: null } },
+  ],
   [
     { reactions: [{ emoji: '' }, 3, { emoji: '👍', count: 2, people: [{ user_id: 4 }, { name: 'No id' }] }] },
     { reactions: [{ emoji: '👍', count: 2, people: [{ id: 4 }] }] },

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../network/contractReaders.ts';
-import { intAt, realAt, timeAt } from './fields.ts';
+import { noPlace, readPlace } from '../network/readPlace.ts';
+import { intAt, timeAt } from './fields.ts';
 
 /** A place that is shared for a time, and moves with its sender. */
 export interface LivePlace {
@@ -16,8 +17,7 @@ export function livePlaceFrom(json: JsonObject | null): LivePlace | null {
   return {
     sharing: json.sharing === true,
     secondsLeft: intAt(json, 'seconds_left') ?? 0,
-    latitude: realAt(json, 'latitude'),
-    longitude: realAt(json, 'longitude'),
+    ...(readPlace(json.latitude, json.longitude) ?? noPlace),
     movedAt: timeAt(json, 'moved_at'),
     stopped: json.stopped === true,
   };

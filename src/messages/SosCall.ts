@@ -1,5 +1,6 @@
 import type { JsonObject } from '../network/contractReaders.ts';
-import { intAt, realAt, timeAt } from './fields.ts';
+import { noPlace, readPlace } from '../network/readPlace.ts';
+import { intAt, timeAt } from './fields.ts';
 
 /** When and where somebody asked for help. */
 export interface SosCall {
@@ -16,8 +17,7 @@ export function sosCallFrom(json: JsonObject | null): SosCall | null {
   if (!json) return null;
   return {
     askedAt: timeAt(json, 'asked_at'),
-    latitude: realAt(json, 'latitude'),
-    longitude: realAt(json, 'longitude'),
+    ...(readPlace(json.latitude, json.longitude) ?? noPlace),
     accuracyM: intAt(json, 'accuracy_m'),
     live: json.position_source !== 'last_known',
     positionAt: timeAt(json, 'position_at'),

@@ -1,6 +1,6 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
-import { readReal } from './payloadReaders.ts';
+import { noPlace, readPlace, readReal } from '../../network/readPlace.ts';
 
 /** A member's SOS that is running on the channel. */
 export interface SosModel {
@@ -20,8 +20,10 @@ export const SosModel = {
         room: textForm(json.room),
         name: textForm(json.name),
         socketId: textForm(json.socket_id ?? json.socketId),
-        latitude: readReal(location?.latitude) ?? readReal(json.latitude),
-        longitude: readReal(location?.longitude) ?? readReal(json.longitude),
+        ...(readPlace(
+          readReal(location?.latitude) ?? readReal(json.latitude),
+          readReal(location?.longitude) ?? readReal(json.longitude),
+        ) ?? noPlace),
       }
     );
   },

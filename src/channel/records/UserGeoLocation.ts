@@ -1,5 +1,5 @@
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import { readReal } from './payloadReaders.ts';
+import { readPlace, readReal } from '../../network/readPlace.ts';
 
 export interface UserGeoLocation {
   readonly latitude: number;
@@ -9,9 +9,9 @@ export interface UserGeoLocation {
 }
 
 export const UserGeoLocation = {
+  /** No place reads as zero. */
   fromJson: (json: JsonObject): UserGeoLocation => ({
-    latitude: readReal(json.latitude) ?? 0,
-    longitude: readReal(json.longitude) ?? 0,
+    ...(readPlace(readReal(json.latitude), readReal(json.longitude)) ?? { latitude: 0, longitude: 0 }),
     source: textForm(json.source),
   }),
 

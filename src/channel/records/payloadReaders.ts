@@ -20,10 +20,3 @@ export function firstText(json: JsonObject, keys: readonly string[]): string | n
   }
   return null;
 }
-
-/** A number, or a text that holds one in decimals. */
-export function readReal(value: unknown): number | null {
-  if (typeof value === 'number') return Number.isFinite(value) ? value : null;
-  const isDecimal = typeof value === 'string' && /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(value);
-  return isDecimal ? Number(value) : null;
-}

@@ -44,16 +44,22 @@ describe('Participant', () => {
   });
 });
 
-it('a place is read from where it was sent, and falls back for each coordinate alone', () => {
+it('a place is read from where it was sent, each coordinate by itself, and one that can’t be is none', () => {
   const sos = (sent: object) => {
     const { latitude, longitude } = SosModel.fromJson(sent) ?? {};
     return [latitude, longitude];
   };
   expect(sos({ location: { latitude: 59.4 }, latitude: 1, longitude: '24.7' })).toEqual([59.4, 24.7]);
-  expect(sos({ location: 'harbour', latitude: '-1e1', longitude: '0x10' })).toEqual([-10, null]);
+  expect(sos({ location: 'harbour', latitude: '-1e1', longitude: '10' })).toEqual([-10, 10]);
+  for (const longitude of ['0x10', 1e300, 180.1, Number.NaN, undefined])
+    expect(sos({ location: { latitude: 54, longitude } })).toEqual([null, null]);
 
   expect(ReceiveUsersLocations.fromJson({ location: 'harbour' })).toBeNull();
-  expect(ReceiveUsersLocations.fromJson({})?.location).toEqual({ latitude: 0, longitude: 0, source: '' });
+  for (const location of [undefined, { latitude: 54, longitude: 1e15 }, { latitude: 91, longitude: 10 }])
+    expect(ReceiveUsersLocations.fromJson({ location })?.location).toMatchObject({
+      latitude: 0,
+      longitude: 0,
+    });
 });
 
 it('writes what other clients read', () => {

@@ -1,6 +1,7 @@
 import { readObject } from '../../host/readers.ts';
 import { intAt, realAt } from '../../messages/fields.ts';
 import { type JsonObject, unreadable } from '../../network/contractReaders.ts';
+import { readPlace } from '../../network/readPlace.ts';
 
 export interface TargetPosition {
   readonly lat: number;
@@ -31,7 +32,7 @@ export const FinderTarget = {
       userId: intAt(json, 'user_id') ?? 0,
       name: name?.trim() ? name : 'Unknown',
       scope: textOrNull(json, 'scope'),
-      position: readPlace(place),
+      position: positionIn(place),
       source: textOrNull(place, 'source'),
     };
   },
@@ -42,11 +43,13 @@ export const FinderTarget = {
   wasSeenByABystander: ({ source }: FinderTarget): boolean => source === 'seen_nearby',
 };
 
-function readPlace(place: JsonObject): TargetPosition | null {
+function positionIn(place: JsonObject): TargetPosition | null {
   const { lat, lng, age_seconds: age } = place;
-  if (typeof lat !== 'number' || typeof lng !== 'number') return null;
+  const spot = readPlace(lat, lng);
+  if (!spot) return null;
   const ageSeconds = typeof age === 'number' ? Math.trunc(age) : 0;
-  return { lat, lng, ageSeconds, accuracyM: realAt(place, 'accuracy_m') };
+  const { latitude, longitude } = spot;
+  return { lat: latitude, lng: longitude, ageSeconds, accuracyM: realAt(place, 'accuracy_m') };
 }
 
 function textOrNull(json: JsonObject, key: string): string | null {

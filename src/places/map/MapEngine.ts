@@ -6,6 +6,7 @@ import { fromLonLat, toLonLat, transformExtent } from 'ol/proj.js';
 import ImageTile from 'ol/source/ImageTile.js';
 import View from 'ol/View.js';
 import { Subject } from 'rxjs';
+import { readPlace } from '../../network/readPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import { KeptMapTiles } from './KeptMapTiles.ts';
 import type { CameraFit, CameraMove, MapCamera } from './MapCamera.ts';
@@ -22,7 +23,11 @@ export interface MapSetup {
 /** The width of the world in the map's own units. */
 const worldWidth = 2 * Math.PI * 6_378_137;
 
-const projected = ({ latitude, longitude }: GeoPoint) => fromLonLat([longitude, latitude]);
+/** Whatever comes here: the library counts tiles up to a place that can't be for ever, and the whole app stands still. */
+function projected({ latitude, longitude }: GeoPoint): number[] {
+  const place = readPlace(latitude, longitude);
+  return place ? fromLonLat([place.longitude, place.latitude]) : [0, 0];
+}
 
 /** The only file that knows the map library. `SlippyMap` loads it when a map is first shown. */
 export class MapEngine implements MapCamera {
