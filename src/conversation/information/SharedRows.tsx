@@ -57,7 +57,7 @@ function LinkRow(props: RowProps) {
       <Link className={styles.symbol} aria-hidden="true" />
       <RowWords
         isLink
-        title={address ?? message.body.trim()}
+        title={address ? WordsAndLinks.withItsHost(address) : message.body.trim()}
         details={[message.sender, whenItWasSent(message)]}
       />
     </Row>

@@ -2,6 +2,7 @@ import { chatTextDirection } from '../../../messages/chatTextDirection.ts';
 import { OutsideLink } from '../../../ui/elements/OutsideLink.tsx';
 import { type Piece, piecesOf } from './piecesOf.ts';
 import styles from './Words.module.css';
+import { WordsAndLinks } from './WordsAndLinks.ts';
 
 interface WordsProps {
   text: string;
@@ -29,7 +30,12 @@ function drawPiece(piece: Piece) {
       return <mark key={piece.start}>{piece.text}</mark>;
     case 'link':
       return (
-        <OutsideLink key={piece.start} href={piece.address} dir="ltr" aria-label={`Link, ${piece.address}`}>
+        <OutsideLink
+          key={piece.start}
+          href={piece.address}
+          dir="ltr"
+          aria-label={`Link, ${WordsAndLinks.withItsHost(piece.address)}`}
+        >
           {piece.text}
         </OutsideLink>
       );

@@ -1,3 +1,4 @@
+import { readUrl } from '../../../host/readers.ts';
 import { withoutDirectionControls } from '../../../ui/texts/withoutDirectionControls.ts';
 
 export interface LinkInWords {
@@ -24,6 +25,15 @@ export const WordsAndLinks = {
   addressOf(written: string): string {
     const link = withoutDirectionControls(written).trim();
     return /^www\./i.test(link) ? `https://${link}` : link;
+  },
+
+  /** The address, and behind it the host that it opens where it reads like another's: `https://good.org@evil.example`. */
+  withItsHost(address: string, written = address): string {
+    const { protocol = '', host = '' } = readUrl(address) ?? {};
+    const begins = `${protocol}//${host}`;
+    const saysSo =
+      address.toLowerCase().startsWith(begins) && /^[/\\?#:]?$/.test(address.charAt(begins.length));
+    return saysSo || !host ? written : `${written} (${host})`;
   },
 };
 

@@ -34,8 +34,22 @@ it('reads a link as what it opens, whatever turns its letters around, and leaves
   const text = '\u202bسلام\u202c https://\u202e@spam.example/gro.euceser\u2069';
   expect(piecesOf(text, '')).toMatchObject([
     { text: '\u202bسلام\u202c ' },
-    { text: 'https://@spam.example/gro.euceser', address: 'https://@spam.example/gro.euceser' },
+    {
+      text: 'https://@spam.example/gro.euceser (spam.example)',
+      address: 'https://@spam.example/gro.euceser',
+    },
   ]);
+});
+
+it.each([
+  ['https://good.org\u2215x.evil.example', / \(good\.xn--.*\.evil\.example\)$/],
+  ['https://good.org@evil.example/', / \(evil\.example\)$/],
+  ['https://a.example.good.org@a.example', / \(a\.example\)$/],
+  ['WWW.Good.org/a@b', /^WWW\.Good\.org\/a@b$/],
+  ['http://Good.org:80', /^http:\/\/Good\.org:80$/],
+  ['https://good.org?to=x', /^https:\/\/good\.org\?to=x$/],
+])('says where %s leads, if it reads like another address', (link, shown) => {
+  expect(piecesOf(link, '')[0]?.text).toMatch(shown);
 });
 
 it('never cuts an emoji apart', () => {

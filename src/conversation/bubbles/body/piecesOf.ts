@@ -13,7 +13,8 @@ export function piecesOf(text: string, searched: string): Piece[] {
   let done = 0;
   for (const { start, end, address } of WordsAndLinks.spansIn(text)) {
     pieces.push(...wordPieces(text.slice(done, start), done, searched));
-    pieces.push({ kind: 'link', start, text: withoutDirectionControls(text.slice(start, end)), address });
+    const written = withoutDirectionControls(text.slice(start, end));
+    pieces.push({ kind: 'link', start, text: WordsAndLinks.withItsHost(address, written), address });
     done = end;
   }
   pieces.push(...wordPieces(text.slice(done), done, searched));
