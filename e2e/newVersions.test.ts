@@ -59,6 +59,9 @@ async function newWorkerHasTried(page: Page): Promise<void> {
   await eventually(() => isDone().catch(() => false)).toBe(true);
 }
 
+/** What belongs to every answer. */
+const guards = ['strict-transport-security', 'x-content-type-options', 'cross-origin-opener-policy'];
+
 /** Somebody who is in, with a browser that can open the app by itself. */
 async function comeIn(change?: (printed: string) => string) {
   const served = await copyOfTheApp();
@@ -70,9 +73,15 @@ async function comeIn(change?: (printed: string) => string) {
   const { origin, stop } = await serveAsPrinted(served, here.server.identity, { change });
   onTestFinished(stop);
   const page = await here.newWindow(keepsTheApp);
-  const first = await page.goto(origin);
-  expect(first?.headers()).toHaveProperty('strict-transport-security');
+  const lacking: string[] = [];
+  page.on('response', (answer) => {
+    if (!answer.ok() || !answer.url().startsWith(origin)) return;
+    const headers = answer.headers();
+    lacking.push(...guards.filter((guard) => !headers[guard]).map((guard) => `${answer.url()} ${guard}`));
+  });
+  await page.goto(origin);
   await chooseServer(page, here.server.origin);
+  expect(lacking).toEqual([]);
   await signIn(page, 'amara');
   await press(page, 'Join a channel to start talking');
   await canTalk(page);
