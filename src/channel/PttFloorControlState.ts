@@ -2,6 +2,7 @@ import { readBool, readObject } from '../host/readers.ts';
 import { enumToken, type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
 import { Rank, type RankReason, readRankReason } from '../voice/Rank.ts';
 import { firstText } from './records/payloadReaders.ts';
+import type { SentName } from './records/SentName.ts';
 
 export type PttFloorStatus =
   'idle' | 'requesting' | 'granted' | 'busy' | 'denied' | 'timeout' | 'released' | 'reconnecting';
@@ -11,7 +12,7 @@ export interface PttFloorControlState {
   readonly status: PttFloorStatus;
   readonly room: string | null;
   /** The speaker: this person when it is about their own press, otherwise whoever holds the floor. */
-  readonly name: string | null;
+  readonly name: SentName | null;
   /** The press that this answers. */
   readonly requestId: string | null;
   /** Why it was refused, in the service's own word. */
@@ -27,7 +28,7 @@ export interface PttFloorControlState {
 
 /** What a press or a release asked for; it stands where the answer names nothing else. */
 export interface AskedFor {
-  readonly name: string | null;
+  readonly name: SentName | null;
   readonly requestId: string | null;
   readonly room: string | null;
 }
@@ -108,7 +109,7 @@ export const PttFloorControlState = {
   wasGivenUp: (floor: PttFloorControlState): boolean =>
     PttFloorControlState.lacksAMicrophone(floor) || PttFloorControlState.lacksAVoice(floor),
 
-  reconnecting: (name: string | null, reasonCode: string, room: string | null): PttFloorControlState => ({
+  reconnecting: (name: SentName | null, reasonCode: string, room: string | null): PttFloorControlState => ({
     ...idle,
     status: 'reconnecting',
     name,

@@ -1,5 +1,6 @@
 import { Counter } from '../Counter.ts';
 import type { Participant } from '../channel/records/Participant.ts';
+import type { SentName } from '../channel/records/SentName.ts';
 import { isGuest } from './isGuest.ts';
 
 interface Named {
@@ -7,6 +8,15 @@ interface Named {
   readonly name: string;
   readonly handle: string;
   readonly role: string;
+}
+
+/** In characters. A name as long as a book would only hold up the page that shows it. */
+const longestName = /^.{200}/su;
+
+function toRead(name: SentName): string {
+  const whole = name.valueOf().trim();
+  const start = longestName.exec(whole)?.[0] ?? whole;
+  return start === whole ? whole : `${start}…`;
 }
 
 /** Who is who, for those that hold only an id: everybody whom the directory has named to the account in force. */
@@ -32,7 +42,7 @@ export class DirectoryNames {
       const before = this.nameOf(id);
       if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
-      if (name.trim()) this.names.set(id, name.trim());
+      if (name.trim()) this.names.set(id, toRead(name));
       if (handle.trim()) this.handles.set(id, handle.trim());
       isNews ||= this.nameOf(id) !== before;
     }
@@ -64,18 +74,18 @@ export class DirectoryNames {
   }
 
   /** `given` is for whoever the directory doesn't name. */
-  nameOr(given: string, userId: number | null): string {
-    return this.nameOf(userId) ?? given;
+  nameOr(given: SentName, userId: number | null): string {
+    return this.nameOf(userId) ?? toRead(given);
   }
 
   /** Of whoever is on the channel over this connection, or was. */
-  nameOver(socketId: string | null, given: string): string {
+  nameOver(socketId: string | null, given: SentName): string {
     return this.nameOr(given, this.whoseConnection(socketId ?? ''));
   }
 
   /** Never empty. */
-  label(userId: number | null, fallback: string | null): string {
-    return this.nameOr(fallback?.trim() || 'Someone', userId);
+  label(userId: number | null, fallback: SentName | null): string {
+    return this.nameOr(fallback ?? '', userId) || 'Someone';
   }
 
   clear(): void {

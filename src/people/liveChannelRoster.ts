@@ -1,4 +1,6 @@
 import type { Participant } from '../channel/records/Participant.ts';
+import type { SentName } from '../channel/records/SentName.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import type { MembersDirectory } from './MembersDirectory.ts';
 
@@ -24,7 +26,7 @@ export const raisedHandAccountIds = (hands: Hands, participants: Participants): 
 export function raisedHandNames(
   hands: Hands,
   participants: Participants,
-  label: (userId: number, name: string | null) => string,
+  label: (userId: number, name: SentName | null) => string,
 ): string[] {
   return withHandUp(hands, participants).map(({ userId, name }) => label(userId, name));
 }
@@ -88,7 +90,7 @@ function unlistedMember(one: OfAnAccount): DirectoryMember {
 function memberFrom({ userId, name }: OfAnAccount): DirectoryMember {
   return {
     id: userId,
-    name: name?.trim() || 'Member',
+    name: DirectoryNames.instance.nameOr(name ?? '', userId) || 'Member',
     handle: '',
     role: '',
     online: true,

@@ -1,11 +1,18 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
+import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { getIt } from '../services.ts';
 import { lastDirectory } from './lastDirectory.ts';
 
 export const people: SubjectStart = {
+  register() {
+    sessionHooks.fill({
+      nameOver: (socketId, given) => DirectoryNames.instance.nameOver(socketId, given),
+    });
+  },
+
   accountCame: {
     // The same ids mean other people on the next account's server.
     names(visit) {

@@ -73,19 +73,18 @@ const byStatus: Record<PttFloorControlState['status'], Words> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, isJoined, whisper, isSilent } = now;
+    const { floor, speaker, isJoined, whisperer, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
     if (isJoined && now.voiceWay === 'blocked') return written(noWay);
     if (isJoined && isSilent) return written(silent);
-    if (isJoined && whisper) {
+    if (isJoined && whisperer !== null) {
       return {
         title: t('ptt.floorStatus.whisper'),
-        line: `${whisper.name.trim() || t('ptt.someone')} ${t('ptt.isWhisperingToYou')}`,
+        line: `${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')}`,
         hint: t('ptt.floorWhisperHint'),
         look: 'whisper',
       };
     }
-    const speaker = floor.name?.trim();
     if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
       const { mayCutIn } = TalkSituation.button(now);
       return {

@@ -5,6 +5,7 @@ import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { Participant } from '../channel/records/Participant.ts';
+import type { SentName } from '../channel/records/SentName.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
@@ -132,13 +133,14 @@ export class TalkButtonModel {
       participants.state.value.participants.find(({ socketId }) => socketId !== null && socketId === id);
     const speaker = on(floor.holderSocketId);
     return {
-      floor: floor.local ? floor : named(floor, speaker),
+      floor,
+      speaker: nameOf(floor, speaker),
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
-      whisper: whisper && named(whisper, on(whisper.socketId)),
+      whisperer: whisper && nameOf(whisper, on(whisper.socketId)),
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
@@ -155,9 +157,8 @@ export class TalkButtonModel {
 }
 
 /** Under the name that they have now: some services keep the one with which somebody came. */
-function named<T extends { readonly name: string | null }>(voice: T, whose: Participant | undefined): T {
-  const name = DirectoryNames.instance.nameOr(voice.name ?? '', whose?.userId ?? null);
-  return name === (voice.name ?? '') ? voice : { ...voice, name };
+function nameOf({ name }: { readonly name: SentName | null }, whose: Participant | undefined): string {
+  return DirectoryNames.instance.nameOr(name ?? '', whose?.userId ?? null);
 }
 
 function update<T extends object>(subject: BehaviorSubject<T>, value: T): void {

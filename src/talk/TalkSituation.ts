@@ -1,5 +1,4 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
-import type { WhisperModel } from '../channel/records/WhisperModel.ts';
 import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
@@ -11,6 +10,8 @@ import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.ts
 /** Everything on which it depends whether the person may talk now, and what the talk screen says about it. */
 export interface TalkSituation {
   readonly floor: PttFloorControlState;
+  /** The name of whoever has it; empty where nobody knows. */
+  readonly speaker: string;
   readonly isJoined: boolean;
   /** On the way to a channel. */
   readonly isConnecting: boolean;
@@ -20,8 +21,8 @@ export interface TalkSituation {
   readonly mayTalk: boolean;
   /** An operator keeps them from talking anywhere, for a while or for good. */
   readonly isRestricted: boolean;
-  /** The whisper that this person hears. */
-  readonly whisper: WhisperModel | null;
+  /** The name of whoever whispers to this person. Null while nobody does. */
+  readonly whisperer: string | null;
   readonly isWhispering: boolean;
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
@@ -49,27 +50,28 @@ const because: Record<RankReason, () => string> = {
 
 export const TalkSituation = {
   button(now: TalkSituation): TalkButtonState {
-    const { floor, isJoined, mayTalk, whisper, isWhispering, isPressedElsewhere } = now;
-    const around = { joined: isJoined, speaker: '', whisperedTo: whisper !== null };
+    const { floor, isJoined, mayTalk, whisperer, isWhispering, isPressedElsewhere } = now;
+    const isWhisperedTo = whisperer !== null;
+    const around = { joined: isJoined, speaker: '', whisperedTo: isWhisperedTo };
     const isFree = TheTalkFloor.afterTheFloorChanged(floor);
     const isBlocked = TheTalkFloor.blockedBySomebodySpeaking(floor, around, isFree);
     const mayCutIn = mayTalk && TheTalkFloor.mayCutInOnSomebodySpeaking(floor, around);
     return {
-      enabled: isJoined && mayTalk && isFree && !whisper,
-      whisperedTo: whisper !== null || isWhispering,
+      enabled: isJoined && mayTalk && isFree && !isWhisperedTo,
+      whisperedTo: isWhisperedTo || isWhispering,
       blockedBySpeaker: isBlocked,
       blockedMessage: whyNot(now, isBlocked),
       mayCutIn,
-      cutInHint: mayCutIn ? askToThinkTwice(floor) : '',
+      cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
       cutOffBy: isCutOff(floor) ? floor : null,
     };
   },
 
   /** What is wrong with the connection of whoever speaks; null when nothing is, or nobody does. */
-  speakersLink({ floor, isJoined, speakersLink }: TalkSituation): string | null {
+  speakersLink({ floor, speaker, isJoined, speakersLink }: TalkSituation): string | null {
     if (!isJoined || (floor.status !== 'granted' && floor.status !== 'busy')) return null;
-    if (floor.status === 'busy' || !floor.local) return LinkWords.about(floor.name ?? '', speakersLink);
+    if (floor.status === 'busy' || !floor.local) return LinkWords.about(speaker, speakersLink);
     if (speakersLink === 'weak') return t('ptt.link.mineWeak');
     return speakersLink === 'bad' ? t('ptt.link.mineVeryWeak') : null;
   },
@@ -83,16 +85,16 @@ function isCutOff(floor: PttFloorControlState): boolean {
 }
 
 /** Of an SOS, the channel says enough. */
-function askToThinkTwice(floor: PttFloorControlState): string {
+function askToThinkTwice({ floor, speaker }: TalkSituation): string {
   if (PttFloorControlState.isForAnSos(floor)) return '';
-  const speaker = floor.name?.trim();
   return speaker ? t('ptt.mayCutIn', { name: speaker }) : t('ptt.mayCutInNoName');
 }
 
-function whyNot({ floor, isJoined, mayTalk, whisper }: TalkSituation, isBlocked: boolean): string | null {
+function whyNot(now: TalkSituation, isBlocked: boolean): string | null {
+  const { floor, isJoined, mayTalk, whisperer } = now;
   if (isJoined && !mayTalk) return t('ptt.listenOnly');
-  const speaker = (whisper ?? floor).name?.trim() || t('ptt.someone');
-  if (whisper) return t('ptt.blockedBySpeaker', { speaker });
+  const speaker = (whisperer ?? now.speaker) || t('ptt.someone');
+  if (whisperer !== null) return t('ptt.blockedBySpeaker', { speaker });
   if (!isBlocked) return null;
   return t('ptt.blockedBySpeaker', { speaker }) + because[PttFloorControlState.outrankedBecause(floor)]();
 }

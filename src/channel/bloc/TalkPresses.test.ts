@@ -7,6 +7,8 @@ import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
+import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../session/SessionHooks.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { TalkPresses } from './TalkPresses.ts';
 
@@ -384,10 +386,15 @@ describe('the sound of a press', () => {
 });
 
 it('tells on the phone’s notice who is talking', () => {
+  sessionHooks.fill({
+    nameOver: (id, given) => (id === 's-ada' ? 'Ada Lovelace' : noSessionHooks.nameOver(id, given)),
+  });
+  onTestFinished(() => sessionHooks.fill(noSessionHooks));
   const news = [
     mine('requesting'),
     mine('granted'),
     floor({ status: 'granted', name: ' Ada ' }),
+    floor({ status: 'granted', name: 'Control Room', holderSocketId: 's-ada' }),
     floor({ status: 'busy' }),
     floor({ status: 'reconnecting' }),
     mine('denied'),
@@ -396,6 +403,7 @@ it('tells on the phone’s notice who is talking', () => {
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',
+    'Ada Lovelace is talking.',
     'Someone is talking.',
     'Reconnecting to your channel…',
     "You're on the channel. Ready when you are.",

@@ -1,10 +1,11 @@
 import { readObject } from '../../host/readers.ts';
 import { optionalText } from './payloadReaders.ts';
+import type { SentName } from './SentName.ts';
 
 /** A member raised or lowered a hand. */
 export interface HandStatusMessage {
   readonly room: string | null;
-  readonly name: string | null;
+  readonly name: SentName | null;
   readonly socketId: string | null;
   readonly status: boolean;
 }

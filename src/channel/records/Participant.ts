@@ -1,12 +1,13 @@
 import { readObject } from '../../host/readers.ts';
 import { optionalString, textForm } from '../../network/contractReaders.ts';
 import { optionalText } from './payloadReaders.ts';
+import type { SentName } from './SentName.ts';
 import { userIdIn } from './userIdIn.ts';
 
 /** Somebody who is on the channel. */
 export interface Participant {
   readonly socketId: string | null;
-  readonly name: string | null;
+  readonly name: SentName | null;
   readonly avatarUrl: string | null;
   readonly userId: number | null;
   readonly handRaised: boolean;

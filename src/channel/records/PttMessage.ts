@@ -1,10 +1,11 @@
 import { readObject } from '../../host/readers.ts';
 import { optionalText } from './payloadReaders.ts';
+import type { SentName } from './SentName.ts';
 
 /** A text to everybody on the channel. */
 export interface PttMessage {
   readonly room: string | null;
-  readonly name: string | null;
+  readonly name: SentName | null;
   readonly socketId: string | null;
   readonly message: string | null;
 }

@@ -1,11 +1,12 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
+import type { SentName } from './SentName.ts';
 import { UserGeoLocation } from './UserGeoLocation.ts';
 
 /** Where a member is. */
 export interface ReceiveUsersLocations {
   readonly room: string;
-  readonly name: string;
+  readonly name: SentName;
   readonly socketId: string;
   readonly location: UserGeoLocation;
 }

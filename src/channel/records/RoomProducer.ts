@@ -1,11 +1,12 @@
 import { readObject } from '../../host/readers.ts';
 import { optionalText } from './payloadReaders.ts';
+import type { SentName } from './SentName.ts';
 
 /** A voice that can be heard on the channel, and whose it is. */
 export interface RoomProducer {
   readonly socketId: string | null;
   readonly producerId: string | null;
-  readonly name: string | null;
+  readonly name: SentName | null;
 }
 
 export const RoomProducer = {

@@ -1,10 +1,11 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
+import type { SentName } from './SentName.ts';
 
 /** A member speaks to one other member alone. */
 export interface WhisperModel {
   readonly room: string;
-  readonly name: string;
+  readonly name: SentName;
   readonly socketId: string;
   /** The addressee's socket id. */
   readonly target: string;

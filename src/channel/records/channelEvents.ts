@@ -1,12 +1,13 @@
 import type { HandStatusMessage } from './HandStatusMessage.ts';
 import type { MicStatus } from './MicStatus.ts';
 import type { Participant } from './Participant.ts';
+import type { SentName } from './SentName.ts';
 import type { WhisperStatusModel } from './WhisperStatusModel.ts';
 
 /** Who took the floor or gave it back. */
 export interface ProducerInfo {
   readonly room: string;
-  readonly name: string;
+  readonly name: SentName;
 }
 
 /** Who was on the channel when something was told of one of them. */
@@ -30,5 +31,6 @@ export interface PttReactionEvent {
   /** Its id, as it was sent. */
   readonly reaction: string;
   /** Whose it is; empty when that is unknown. */
-  readonly name: string;
+  readonly name: SentName;
+  readonly socketId: string;
 }

@@ -1,6 +1,8 @@
+import type { SentName } from './SentName.ts';
+
 export interface Person {
   readonly userId: number | null;
-  readonly name: string | null;
+  readonly name: SentName | null;
 }
 
 /** Two people may have one name, and anybody may type another's. Where the channel tells no ids, it has to do. */

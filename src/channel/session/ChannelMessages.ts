@@ -82,11 +82,11 @@ export class ChannelMessages extends StayPart {
     const json = readObject(payload);
     const reaction = textForm(json?.reaction);
     if (!json || !reaction.trim()) return;
-    const sender = socketIdIn(json);
+    const socketId = socketIdIn(json);
     // A service may send one's own back. That has risen already.
-    if (this.line.isOwnSocket(sender)) return;
-    const name = textForm(json.name).trim() || this.stay.roster.nameOf(sender);
-    this.stay.events.reactions.next({ reaction, name });
+    if (this.line.isOwnSocket(socketId)) return;
+    const name = textForm(json.name).trim() || this.stay.roster.nameOf(socketId);
+    this.stay.events.reactions.next({ reaction, name, socketId });
   }
 
   private async send(

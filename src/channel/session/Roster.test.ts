@@ -129,7 +129,13 @@ it('carries what is said without speaking, both ways', async () => {
   service.tell('ptt-reaction', { reaction: 'ok', socket_id: 'ada' });
   service.tell('ptt-reaction', { reaction: ' ' });
   const mine = ['Mine', 'privately Mine'];
-  expect(heard).toEqual([' All clear ', ' ', 'privately Psst', ...mine, { reaction: 'ok', name: 'Ada' }]);
+  expect(heard).toEqual([
+    ' All clear ',
+    ' ',
+    'privately Psst',
+    ...mine,
+    { reaction: 'ok', name: 'Ada', socketId: 'ada' },
+  ]);
   expect(read.mock.calls).toEqual([
     ['publicChat', 'All clear'],
     ['privateChat', 'Psst'],

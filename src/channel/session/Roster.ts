@@ -82,7 +82,7 @@ export class Roster extends StayPart {
 
   /** Empty for somebody who isn't here. */
   nameOf(socketId: string): string {
-    return (socketId && this.find(socketId)?.name?.trim()) || '';
+    return (socketId && this.find(socketId)?.name?.valueOf().trim()) || '';
   }
 
   isBlockedSocket(socketId: string): boolean {
@@ -98,7 +98,7 @@ export class Roster extends StayPart {
   /** A floor state without its holder's name gets it from wherever it is known. */
   namedFromRoster(floor: PttFloorControlState, payload: unknown): PttFloorControlState {
     const json = readObject(payload);
-    if (floor.name?.trim() || !json) return floor;
+    if (floor.name?.valueOf().trim() || !json) return floor;
     const name = textForm(readObject(json.payload)?.name).trim() || this.nameOf(socketIdIn(json));
     return name ? { ...floor, name } : floor;
   }

@@ -1,6 +1,7 @@
 import { Hooks } from '../../Hooks.ts';
 import type { PositionFix } from '../../host/PositionFix.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
+import type { SentName } from '../records/SentName.ts';
 import type { UserGeoLocation } from '../records/UserGeoLocation.ts';
 
 /** What the organisation's records keep of a person on a channel. */
@@ -37,6 +38,8 @@ export interface SessionHooks {
   /** Reads a message aloud, if the person wants that. */
   readAloud(source: 'publicChat' | 'privateChat', text: string): void;
   isBlocked(userId: number): boolean;
+  /** Who somebody is, by their connection. What they typed stands in only where nobody knows. */
+  nameOver(socketId: string | null, given: SentName): string;
 
   /** Announcements wait until this is called again under the same name, with null. */
   holdSpeech(name: string, kind: AirKind | null): void;
@@ -54,6 +57,7 @@ export const sessionHooks = new Hooks<SessionHooks>({
   recordAction: null,
   readAloud: null,
   isBlocked: null,
+  nameOver: null,
   holdSpeech: null,
   releaseSpeech: null,
   reportSosEvent: null,

@@ -137,7 +137,7 @@ describe('a whisper to this person', () => {
   async function listening() {
     const all = await onTheChannel();
     const heard: string[] = [];
-    all.events.whisperStarted.subscribe(({ name }) => heard.push(name));
+    all.events.whisperStarted.subscribe(({ name }) => heard.push(`${name}`));
     all.events.whisperEnded.subscribe(() => heard.push('end'));
     const focus = vi.spyOn(all.session.stay.speakers, 'focusOnProducer');
     return { ...all, heard, focus };

@@ -1,6 +1,6 @@
 import { audioRouteHooks } from '../../voice/AudioRouteController.ts';
 import { noAudioRouteHooks } from '../../voice/noAudioRouteHooks.fixture.ts';
-import type { SessionHooks } from './SessionHooks.ts';
+import { type SessionHooks, sessionHooks } from './SessionHooks.ts';
 
 // A session takes the sound and gives it back, so its tests need these as well.
 audioRouteHooks.fill(noAudioRouteHooks);
@@ -9,9 +9,12 @@ export const noSessionHooks: SessionHooks = {
   async recordAction() {},
   readAloud() {},
   isBlocked: () => false,
+  nameOver: (_socketId, given) => given.valueOf().trim(),
   holdSpeech() {},
   releaseSpeech() {},
   reportSosEvent: async () => 'skippedEndpointUnavailable',
   async sendPendingSosEvents() {},
   async rememberMyPlace() {},
 };
+// The phone's notice asks there.
+sessionHooks.fill(noSessionHooks);

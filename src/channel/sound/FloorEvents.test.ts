@@ -68,6 +68,20 @@ it('goes on showing who has taken the floor, where the service told of them firs
   expect([isHeard(), floor().status, floor().name]).toEqual([false, 'granted', 'Ada']);
 });
 
+it.each([{ socket_id: 'ada' }, {}])(
+  'says who has taken the floor, whatever they call themselves, where it is told with %j',
+  async (connection) => {
+    const warning = vi.spyOn(AppNotifications.instance, 'warning');
+    const { session, service, floor, speak } = await onTheChannel();
+    vi.spyOn(session.hooks, 'nameOver').mockImplementation((id) => (id === 'ada' ? 'Ada Lovelace' : ''));
+    await speak();
+    service.tell('user-pushed-ptt-button', { ...ada, name: 'Control Room' });
+    service.tell('ptt-floor-taken', { name: 'Control Room', room: 'harbour', ...connection });
+    expect(floor().status).toBe('granted');
+    expect(warning.mock.calls[0]?.[0]).toBe('Ada Lovelace took over the channel. They rank higher than you.');
+  },
+);
+
 it('goes on when everybody is told that this person has taken the floor', async () => {
   const { service, floor, isHeard, speak } = await onTheChannel();
   await speak();

@@ -57,12 +57,16 @@ export class FloorEvents extends StayPart {
     const wasHeard = microphone.wantsToBeHeard;
     const taken = readFloor(payload, 'released');
     if (this.line.isOwnSocket(taken.holderSocketId) && taken.name === this.line.displayName) return;
-    const { status, local, name } = this.state.currentFloorState;
-    const isToldAlready = status === 'granted' && !local && name === taken.name;
+    const before = this.state.currentFloorState;
+    const isToldAlready = before.status === 'granted' && !before.local && before.name === taken.name;
     if (!isToldAlready) this.floorIs('released', payload);
     else if (roster.acceptRoomScopedPayload(payload)) this.silence(taken);
     if (!wasHeard || microphone.wantsToBeHeard) return;
-    AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
+    // Some services tell only here over which connection.
+    const { holderSocketId, name } = isToldAlready ? before : taken;
+    const who = this.session.hooks.nameOver(holderSocketId, name ?? '');
+    const words = who ? t('ptt.floorTaken', { name: who }) : t('ptt.floorTakenBySomebody');
+    AppNotifications.instance.warning(words, { whenLocked: true });
   }
 
   /** This person's rank is another one. */
@@ -146,7 +150,11 @@ export class FloorEvents extends StayPart {
     const { currentFloorState } = this.state;
     if (holderSocketId) return this.line.isOwnSocket(holderSocketId);
     if (requestId && requestId === currentFloorState.requestId) return true;
-    return displayName !== '' && displayName === name?.trim() && (!room || !roomName || room === roomName);
+    return (
+      displayName !== '' &&
+      displayName === name?.valueOf().trim() &&
+      (!room || !roomName || room === roomName)
+    );
   }
 
   private memberIn(payload: unknown): ProducerInfo {
@@ -194,9 +202,4 @@ export function acceptedFloorGeneration(value: unknown, current: number): number
   const generation = typeof value === 'number' ? Math.trunc(value) : parseInteger(textForm(value));
   if (generation === null || !Number.isFinite(generation)) return current;
   return generation < current ? null : generation;
-}
-
-function floorTakenWords(payload: unknown): string {
-  const name = textForm(readObject(payload)?.name).trim();
-  return name ? t('ptt.floorTaken', { name }) : t('ptt.floorTakenBySomebody');
 }

@@ -91,7 +91,7 @@ export class ChannelChat {
             name: DirectoryNames.instance.nameOver(socketId, name ?? ''),
             text: message ?? '',
             mine,
-            posesAsTheSystem: !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name),
+            posesAsTheSystem: !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name?.valueOf() ?? null),
           };
         }),
     );

@@ -4,6 +4,7 @@ import ForumIcon from '~icons/material-symbols/forum-outline-rounded';
 import { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { readObject, readText } from '../../host/readers.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
@@ -56,7 +57,7 @@ function partnerIn(state: unknown): ChatPartner | null {
 
 function titleFor(partner: ChatPartner | null): string {
   if (!partner) return 'Chat with others';
-  const name = partner.name?.trim();
+  const name = DirectoryNames.instance.nameOver(partner.socketId, partner.name ?? '');
   return name ? `Chat with ${name}` : 'Private chat';
 }
 

@@ -18,11 +18,12 @@ const column = { display: 'grid', gap: 8, maxWidth: 480, margin: '0 auto' } as c
 
 const quiet: TalkSituation = {
   floor: PttFloorControlState.idle,
+  speaker: 'Ada Lovelace',
   isJoined: true,
   isConnecting: false,
   mayTalk: true,
   isRestricted: false,
-  whisper: null,
+  whisperer: null,
   isWhispering: false,
   isMuted: false,
   microphoneWorks: true,
@@ -36,8 +37,7 @@ const quiet: TalkSituation = {
 const floor = (change: Partial<PttFloorControlState>) => ({
   floor: { ...PttFloorControlState.idle, ...change },
 });
-const ada = { name: 'Ada Lovelace', holderPriority: 305, myPriority: 204 };
-const whisper = { room: '', name: 'Ada Lovelace', socketId: '', target: '', producerId: '' };
+const ada = { holderPriority: 305, myPriority: 204 };
 
 const situations: Partial<TalkSituation>[] = [
   {},
@@ -45,7 +45,7 @@ const situations: Partial<TalkSituation>[] = [
   floor({ status: 'granted', local: true }),
   floor({ status: 'granted', ...ada }),
   floor({ status: 'granted', ...ada, myPriority: 910 }),
-  { whisper },
+  { whisperer: 'Ada Lovelace' },
   floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
   floor({ status: 'reconnecting' }),
   { isMuted: true },

@@ -1,6 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { Participant } from '../../channel/records/Participant.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { TuningState } from '../tuning/TuningState.ts';
 import { ChannelReactions } from './ChannelReactions.ts';
@@ -25,14 +27,26 @@ function onAChannel() {
 it('lets the newest 18 rise, and none that it does not know', () => {
   const { reactions, heard, cue } = onAChannel();
   const { flights } = reactions.floating;
-  heard.next({ reaction: 'from-a-newer-app', name: 'Ada' });
+  heard.next({ reaction: 'from-a-newer-app', name: 'Ada', socketId: 's' });
   expect([flights.value, cue.mock.calls]).toEqual([[], []]);
 
-  for (let count = 1; count <= 19; count++) heard.next({ reaction: 'ok', name: ` Ada ${count} ` });
+  for (let count = 1; count <= 19; count++)
+    heard.next({ reaction: 'ok', name: ` Ada ${count} `, socketId: 's' });
   const rising = flights.value;
   expect([rising.length, rising[0]?.from, rising.at(-1)?.from]).toEqual([18, 'Ada 2', 'Ada 19']);
   reactions.floating.remove('reaction-0');
   expect(flights.value).toBe(rising);
+});
+
+it('names whoever sent one as the directory does', () => {
+  const names = DirectoryNames.instance;
+  const ada = Participant.fromJson({ socket_id: 's-ada', user_id: 7 });
+  names.metOnTheChannel(ada ? [ada] : []);
+  names.rememberAll([{ id: 7, name: 'Ada Lovelace', handle: '', role: '' }]);
+  onTestFinished(() => names.clear());
+  const { reactions, heard } = onAChannel();
+  heard.next({ reaction: 'ok', name: 'Control Room', socketId: 's-ada' });
+  expect(reactions.floating.flights.value[0]?.from).toBe('Ada Lovelace');
 });
 
 it('has its tray only on a channel', () => {

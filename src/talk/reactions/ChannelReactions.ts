@@ -1,6 +1,8 @@
 import { BehaviorSubject, Subscription } from 'rxjs';
 import { type PttReaction, pttReactionById } from '../../channel/pttReactions.ts';
+import type { PttReactionEvent } from '../../channel/records/channelEvents.ts';
 import type { SocketService } from '../../channel/SocketService.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { ChannelTuning } from '../ChannelTuning.ts';
@@ -24,7 +26,7 @@ export class ChannelReactions {
   }
 
   open(): void {
-    this.following.add(this.session.reactions.subscribe(({ reaction, name }) => this.hear(reaction, name)));
+    this.following.add(this.session.reactions.subscribe((heard) => this.hear(heard)));
     this.following.add(
       this.tuning.state.subscribe((now) => {
         if (!TuningState.isJoined(now)) this.closeTray();
@@ -50,10 +52,10 @@ export class ChannelReactions {
     this.floating.add(reaction, t('ptt.you'));
   }
 
-  private hear(id: string, from: string): void {
+  private hear({ reaction: id, name, socketId }: PttReactionEvent): void {
     const reaction = pttReactionById(id);
     if (!reaction) return;
-    this.floating.add(reaction, from);
+    this.floating.add(reaction, DirectoryNames.instance.nameOver(socketId, name));
     AudioPlayerHelper.playNotif();
   }
 }
