@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { type Any, anyBy } from '../../channel/session/anyBy.fixture.ts';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
@@ -10,19 +11,7 @@ const steps = 25;
 timeInTest();
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-type Any = <T>(things: readonly [T, ...T[]]) => T;
 type Acts = Record<string, (name: Name) => unknown>;
-
-/** Picks the same things for the same seed. */
-function anyBy(seed: number): Any {
-  let state = seed * 2_654_435_761;
-  return (things) => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return things[((mixed ^ (mixed >>> 14)) >>> 0) % things.length] ?? things[0];
-  };
-}
 
 /** What her manager, the service and the network may do. */
 const actsOfOthers = (life: LifeOnTheChannels, any: Any): Acts => ({
@@ -40,7 +29,7 @@ const actsOfOthers = (life: LifeOnTheChannels, any: Any): Acts => ({
 
 async function letHappen(acts: Acts, any: Any, note: (what: string) => void): Promise<void> {
   for (let step = 0; step < steps; step++) {
-    const [act, name] = [any(Object.keys(acts) as [string, ...string[]]), any(names)];
+    const [act, name] = [any(Object.keys(acts)), any(names)];
     await acts[act]?.(name);
     await pass(any([10, 100, 1_000, 2_000, 20_000, 40_000]));
     note(`${act} ${name}`);
