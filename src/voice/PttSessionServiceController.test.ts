@@ -112,6 +112,12 @@ it('starts nothing without the permissions, nor for a channel that was left mean
   expect(request).not.toHaveBeenCalled();
 });
 
+it('says of a start that another one has overtaken what becomes of that', async () => {
+  const starts = [controller.startSession('Harbour', ''), controller.startSession('Harbour', 'Quiet')];
+  expect(await Promise.all(starts)).toEqual([true, true]);
+  expect(told).toEqual(['start Harbour: Quiet']);
+});
+
 it('keeps the channel alive when the phone can’t tell whether notices are allowed', async () => {
   vi.mocked(permissionsChannel.status).mockResolvedValue(undefined);
   expect(await controller.startSession('Harbour', '')).toBe(true);

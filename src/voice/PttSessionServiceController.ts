@@ -39,6 +39,8 @@ export class PttSessionServiceController {
   private shown = '';
   /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
   private wish = 0;
+  /** Whether the service starts for the latest of them. An overtaken one comes to the same. */
+  private outcome = Promise.resolve(false);
   private stops = 0;
 
   /** The latest handler counts. */
@@ -55,14 +57,17 @@ export class PttSessionServiceController {
   }
 
   /** Keeps the channel alive from now on. Without a name, the former one stays. False when there is no such service. */
-  async startSession(channelName: string | null, status: string): Promise<boolean> {
+  startSession(channelName: string | null, status: string): Promise<boolean> {
     this.channelName = channelName ?? this.channelName;
     this.status = status;
-    if (!service.isThere) return false;
-    const wish = ++this.wish;
+    if (service.isThere) this.outcome = this.start(++this.wish);
+    return this.outcome;
+  }
+
+  private async start(wish: number): Promise<boolean> {
     const mayStart = (await MicrophoneReadiness.granted()) && (await mayShowNotices());
     const state = this.runs.value && mayStart ? await service.getSessionState() : 'notAvailable';
-    if (wish !== this.wish) return false;
+    if (wish !== this.wish) return this.outcome;
     const hasEnded = typeof state === 'object' && !state.running;
     if (!mayStart || hasEnded) this.runs.next(false);
     if (!mayStart) return false;
@@ -74,7 +79,8 @@ export class PttSessionServiceController {
     this.shown = JSON.stringify(notice);
     void this.initializeActionBridge();
     const hasStarted = await service.startSession(notice);
-    if (wish === this.wish) this.runs.next(hasStarted);
+    if (wish !== this.wish) return this.outcome;
+    this.runs.next(hasStarted);
     // Somebody may have begun to speak while the phone was at it.
     this.update();
     return hasStarted;
@@ -103,6 +109,7 @@ export class PttSessionServiceController {
   async stopSession(): Promise<void> {
     this.wish++;
     this.stops++;
+    this.outcome = Promise.resolve(false);
     this.runs.next(false);
     this.channelName = null;
     this.status = '';
