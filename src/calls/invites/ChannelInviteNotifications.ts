@@ -82,10 +82,11 @@ export class ChannelInviteNotifications {
       return false;
     }
     const isNews = this.askedLast !== id && store.getStringValue(keys.owner) !== String(id);
-    // Another one would take the place of the first while that still vibrates.
-    if (!isNews && ChannelInviteNotifications.standingRightNow(store)) return true;
+    const vibrates = !isSwitchedOn([]);
+    // Another one would take the place of the first while that still vibrates. Any other may know more, such as its end.
+    if (!isNews && vibrates && ChannelInviteNotifications.standingRightNow(store)) return true;
     this.askedLast = id;
-    const isFelt = isNews && !isSwitchedOn([]);
+    const isFelt = isNews && vibrates;
     if (isNews && !isFelt) void quietly(chime);
     const payload = `${payloadStart}${id}|${channelId}`;
     if (!(await LocalNotifications.show(notificationFor(asked, payload, isFelt)))) {

@@ -113,10 +113,15 @@ it('closes the page of an invitation that was answered on another device', async
 
 it('chimes once while away, and opens the page once when nobody is cut off by it', async () => {
   appLifecycle.next('hidden');
-  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const { id } = invitation;
+  invitation.endsAt = new Date(Date.now() + 170_000);
+  // An alert may be the first to bring it, and doesn't say how long it stands.
+  await notices.showAsked({ invitationId: id, channelId: '12', title: 'Valley team', body: 'Amara asks.' });
   const watch = await watching();
   await watch.look();
-  expect(notice).toMatchObject({ title: 'Join Valley team?', payload: `invite|${id}|12` });
+  expect(notice).toMatchObject({ title: 'Join Valley team?', payload: `invite|${id}|12`, silent: true });
+  expect(notice?.timeoutMs).toBeGreaterThan(160_000);
   expect(CorvaneRinger.chime).toHaveBeenCalledOnce();
   expect(ChannelInviteNotifications.standingRightNow(app.store)).toBe(true);
 
