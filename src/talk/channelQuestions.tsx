@@ -1,6 +1,6 @@
 import { defer, distinctUntilChanged, filter, map, skip } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
-import { whatLeavingEnds } from '../calls/whatLeavingEnds.ts';
+import { WhatLeavingEndsNow } from '../calls/WhatLeavingEndsNow.tsx';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { getIt } from '../services.ts';
@@ -25,7 +25,9 @@ export const channelQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('ptt.oneAtATime'),
-      body: whatLeavingEnds(current, t('ptt.oneAtATime.channels', { current, other })),
+      body: (
+        <WhatLeavingEndsNow channel={current} usually={t('ptt.oneAtATime.channels', { current, other })} />
+      ),
       no: { label: t('ptt.oneAtATime.stay', { channel: current }), key: 'stay-on-this-channel' },
       yes: { label: t('ptt.oneAtATime.join', { channel: other }), key: 'swap-channels' },
     }),

@@ -1,11 +1,15 @@
+import { distinctUntilChanged, map, merge, skip, takeUntil } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
+import { getIt } from '../../services.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
+import { WhatLeavingEndsNow } from '../WhatLeavingEndsNow.tsx';
 import { whatLeavingEnds } from '../whatLeavingEnds.ts';
 import { DeclineReasons } from './DeclineReasons.tsx';
 
@@ -31,22 +35,31 @@ export const callQuestions = {
   leaveToCall: (channel: string) =>
     askQuestion({
       title: t('call.oneAtATime'),
-      body: whatLeavingEnds(channel, OneVoicePath.callWhileOnAChannelQuestion(channel)),
+      body: (
+        <WhatLeavingEndsNow channel={channel} usually={OneVoicePath.callWhileOnAChannelQuestion(channel)} />
+      ),
       no: { label: t('call.stay'), key: 'keep-the-channel' },
       yes: { label: t('call.leaveAndCall'), key: 'leave-and-call' },
     }),
 
   leaveToAnswer(channel: string): Promise<boolean> {
-    const body = whatLeavingEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel));
+    const usually = OneVoicePath.answerWhileOnAChannelQuestion(channel);
     const answer = askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body,
+      body: <WhatLeavingEndsNow channel={channel} usually={usually} />,
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
     });
     // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
-    sayToWhoeverDoesNotLook(body, { until: answer });
+    const { ownSos, sosCalls } = getIt.get(SocketBloc);
+    const words = merge(ownSos, sosCalls).pipe(
+      map(() => whatLeavingEnds(channel, usually)),
+      distinctUntilChanged(),
+    );
+    words.pipe(takeUntil(answer)).subscribe((now) => {
+      void sayToWhoeverDoesNotLook(now, { until: merge(answer, words.pipe(skip(1))) });
+    });
     return answer;
   },
 

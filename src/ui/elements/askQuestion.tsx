@@ -9,7 +9,7 @@ export interface Question {
   key?: string;
   icon?: ReactNode;
   title: string;
-  body: string;
+  body: ReactNode;
   /** Smaller print under the body. */
   notes?: string[];
   no: { label: string; key?: string };

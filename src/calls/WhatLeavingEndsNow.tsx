@@ -1,0 +1,18 @@
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { getIt } from '../services.ts';
+import { useValue } from '../ui/useValue.ts';
+import { whatLeavingEnds } from './whatLeavingEnds.ts';
+
+interface Leaving {
+  channel: string;
+  /** What is asked where nobody there calls for help. */
+  usually: string;
+}
+
+/** In a question that may stand for a while: an SOS can begin or end meanwhile. */
+export function WhatLeavingEndsNow({ channel, usually }: Leaving) {
+  const { ownSos, sosCalls } = getIt.get(SocketBloc);
+  useValue(ownSos);
+  useValue(sosCalls);
+  return whatLeavingEnds(channel, usually);
+}
