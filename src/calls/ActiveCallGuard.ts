@@ -4,6 +4,8 @@ import { ago } from '../host/ago.ts';
 export type CallBusyState = 'free' | 'ringing' | 'inCall';
 
 const justNow = 1_500;
+/** Whoever doesn't look is told so soon after it, or had seen its end. */
+const isToldWithin = 5_000;
 
 /**
  * One call at a time: whether there is one, and which. `OngoingCall` alone says so, and whatever a call depends on itself,
@@ -15,13 +17,11 @@ export class ActiveCallGuard {
   readonly busy = new BehaviorSubject<CallBusyState>('free');
   callId: string | null = null;
   private endedAt = Number.NEGATIVE_INFINITY;
+  /** The words that tell them of the end. Until they have heard them, they know nothing of it. */
+  private words: Promise<boolean> | null = null;
 
   get canStartCall(): boolean {
     return this.busy.value === 'free';
-  }
-
-  get shouldOfferAnswer(): boolean {
-    return this.busy.value === 'ringing';
   }
 
   ringing(callId: string): void {
@@ -34,12 +34,28 @@ export class ActiveCallGuard {
 
   /** Whoever presses a button so soon after it wants to answer or to hang up, and doesn't know yet that it is over. */
   get hasJustEnded(): boolean {
-    return this.canStartCall && ago(this.endedAt) < justNow;
+    return this.canStartCall && (this.words !== null || ago(this.endedAt) < justNow);
+  }
+
+  /** True of the words once they were said to their end. */
+  async isTold(words: Promise<boolean>): Promise<void> {
+    if (ago(this.endedAt) > isToldWithin) return;
+    this.words = words;
+    const wereHeard = await words;
+    if (this.words !== words) return;
+    this.words = null;
+    if (wereHeard) this.endedAt = Date.now();
+  }
+
+  /** Whoever has pressed in vain knows by now. */
+  endIsKnown(): void {
+    this.words = null;
   }
 
   /** The end of another call changes nothing. */
   ended(callId: string): void {
     if (this.callId !== callId) return;
+    this.endIsKnown();
     this.endedAt = Date.now();
     this.reset();
   }

@@ -39,9 +39,12 @@ export const sayWhoCalls = (name: string): Promise<boolean> => say(t('call.besid
 export const sayOverTheMicrophone = (key: TextKey): Promise<boolean> =>
   say(t(key), { isOverTheMicrophone: true });
 
-/** What stands on the screen in the same words. It is still true once others have finished speaking. */
-export function sayToWhoeverDoesNotLook(words: string, owner: Pick<SpokenCue, 'until'> = {}): void {
-  if (!somebodyLooks()) void say(words, { mayWait: true, ...owner });
+/** What stands on the screen in the same words. It is still true once others have finished speaking. Never fails. */
+export async function sayToWhoeverDoesNotLook(
+  words: string,
+  owner: Pick<SpokenCue, 'until'> = {},
+): Promise<boolean> {
+  return !somebodyLooks() && say(words, { mayWait: true, ...owner });
 }
 
 async function say(words: string, how: Partial<SpokenCue> = {}): Promise<boolean> {

@@ -148,6 +148,29 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['talks'],
     ['has talked', 'release sound'],
   ],
+  [
+    'a call that ended a while ago, as long as they are being told',
+    () => {
+      ActiveCallGuard.instance.connected('7');
+      ActiveCallGuard.instance.ended('7');
+      void ActiveCallGuard.instance.isTold(new Promise(() => {}));
+      vi.setSystemTime(Date.now() + 2_100);
+    },
+    ['release sound'],
+    ['talks'],
+  ],
+  [
+    'the last word about a call that ended a while ago',
+    async () => {
+      ActiveCallGuard.instance.connected('7');
+      ActiveCallGuard.instance.ended('7');
+      vi.setSystemTime(Date.now() + 2_500);
+      await ActiveCallGuard.instance.isTold(Promise.resolve(true));
+      vi.setSystemTime(Date.now() + 1_400);
+    },
+    ['release sound'],
+    ['release sound'],
+  ],
   ['their own countdown', () => SosFromTheHeadset.instance.raise(), [cancelled], []],
   ['their own SOS on its way', () => sos('waiting'), [cancelled], []],
   ['their own SOS', () => sos('live'), [cancelled], []],

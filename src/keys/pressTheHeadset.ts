@@ -73,7 +73,10 @@ const deeds: Record<Row[keyof Row], (mayTalk: boolean) => unknown> = {
   beginsATalk: (mayTalk) => mayTalk && channel().togglePtt('service'),
   endsTheTalk: () => channel().togglePtt('service'),
   talks: (mayTalk) => mayTalk && channel().startRecord('service', 'headset'),
-  saysItHasEnded: () => channel().talk.sayItHasEnded(),
+  saysItHasEnded() {
+    ActiveCallGuard.instance.endIsKnown();
+    channel().talk.sayItHasEnded();
+  },
   saysWhoCalls() {
     const name = IncomingCallWatch.of(AccountVisit.current.value).caller;
     if (name) void sayWhoCalls(name);

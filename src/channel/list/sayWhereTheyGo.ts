@@ -6,11 +6,11 @@ const dedupeKey = 'moved-by-the-app';
 
 const isOver = new Subject<void>();
 
-/** The person was not asked, so they hear of it wherever they look. */
-export function sayWhereTheyGo(words: string): void {
+/** The person was not asked, so they hear of it wherever they look. True once it was said aloud to its end. */
+export function sayWhereTheyGo(words: string): Promise<boolean> {
   takeBackWhereTheyGo();
   AppNotifications.instance.warning(words, { dedupeKey, whenLocked: true, waitsForThem: true });
-  sayToWhoeverDoesNotLook(words, { until: isOver });
+  return sayToWhoeverDoesNotLook(words, { until: isOver });
 }
 
 /** They are on the move again, so what was said of the last one is no longer true. */

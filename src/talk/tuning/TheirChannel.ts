@@ -3,6 +3,7 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
@@ -358,7 +359,7 @@ export class TheirChannel {
   }
 
   private goBack(channel: ChannelEntity): void {
-    sayWhereTheyGo(t('ptt.goesBack', { channel: channel.name }));
+    this.tell(t('ptt.goesBack', { channel: channel.name }));
     void this.goTo(channel);
   }
 
@@ -389,7 +390,12 @@ export class TheirChannel {
   private tellOfTheMove(channel: string): void {
     const { lost } = this;
     this.lost = null;
-    if (lost && channel.trim() !== lost.trim()) sayWhereTheyGo(t('ptt.movedOn', { lost, channel }));
+    if (lost && channel.trim() !== lost.trim()) this.tell(t('ptt.movedOn', { lost, channel }));
+  }
+
+  /** After a call, a press on the headset talks to nobody there before they have heard of it. */
+  private tell(words: string): void {
+    void ActiveCallGuard.instance.isTold(sayWhereTheyGo(words));
   }
 
   private takeBackTheMove(): void {
