@@ -7,12 +7,14 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CallFlow } from './CallFlow.ts';
 import { CallLauncher } from './CallLauncher.ts';
 import { noCallsOnAChannel } from './noCallsOnAChannel.ts';
+import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
 import { CallPage } from './screen/CallPage.tsx';
 import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
 import { callQuestions } from './screen/callQuestions.tsx';
+import { calls } from './start.ts';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
@@ -241,15 +243,33 @@ it.each([
   expect(here.api.asked.filter(({ path }) => path === '/calls/9/end')).toHaveLength(ends);
 });
 
-it('shows that a call is being placed on a slow server', async () => {
+it('has its page while a slow server takes it', async () => {
   vi.spyOn(callQuestions, 'startGroup').mockResolvedValue(true);
   const letItStart = await hold(() => void CallLauncher.confirmAndStartGroup([3, 4]));
-  await here.pass(1000);
-  expect(here.told()).toEqual(['Calling…']);
+  expect([here.held(), openPages.value.length]).toEqual([['ringing'], 0]);
+  await here.pass(5000);
+  expect([here.held(), openPages.value.length, here.asked('state')]).toEqual([['ringing'], 1, 0]);
   letItStart(answerWith({ group_room: 'call-7', peers: [3, 4] }));
   await here.pass(0);
-  expect([here.told(), openPages.value.length]).toEqual([[], 1]);
+  expect([here.held(), openPages.value.length]).toEqual([['microphone', 'inCall'], 1]);
   void OngoingCall.instance.hangUp();
+});
+
+it.each<[string, () => unknown]>([
+  ['they hang up', () => OngoingCall.instance.hangUp()],
+  ['the account makes way', () => calls.makingWay?.ongoingCall?.()],
+  ['its page is taken away', () => dismissPushedPages()],
+])('ends as soon as the server has named it, where %s before that', async (_what, end) => {
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const letItStart = await hold(() => void CallLauncher.confirmAndCall('Mei', 3));
+  await here.pass(2000);
+  void end();
+  await here.pass(0);
+  expect(here.held()).toEqual(['free']);
+  letItStart(answerWith(wireCall('ringing')));
+  await here.pass(900);
+  expect([here.held(), openPages.value, here.told()]).toEqual([['free'], [], []]);
+  expect(here.api.asked.filter(({ path }) => path === '/calls/7/end')).toHaveLength(1);
 });
 
 it('places one call, however often a button is pressed while a slow server takes it', async () => {
@@ -259,7 +279,7 @@ it('places one call, however often a button is pressed while a slow server takes
   const refused = { status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } };
   here.api.answer = (path) => (path.endsWith('/start') ? refused : answer(path));
   await CallLauncher.confirmAndCall('Mei', 3);
-  expect([here.told(), here.asked('start'), place.mock.calls.length]).toEqual([['Calling…'], 1, 1]);
+  expect([here.told(), here.asked('start'), place.mock.calls.length]).toEqual([[], 1, 1]);
   letItStart(answerWith(wireCall('ringing')));
   await here.pass(0);
   expect([here.told(), here.held(), openPages.value.length]).toEqual([[], ['ringback', 'ringing'], 1]);
@@ -272,6 +292,17 @@ it('rings for somebody who is called by the one whom they call, and says nothing
   here.api.answer = (path) => (path.endsWith('/start') ? refused : answer(path));
   await CallLauncher.confirmAndCall('Mei', 3);
   expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringtone', 'ringing'], 1, []]);
+});
+
+it('rings for them before the server has refused their own call, too', async () => {
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const letItStart = await hold(() => void CallLauncher.confirmAndCall('Mei', 3));
+  await IncomingCallWatch.of(here.api.visit).look(here.api.visit);
+  const rings = [['ringtone', 'ringing'], 1, []];
+  expect([here.held(), openPages.value.length, here.told()]).toEqual(rings);
+  letItStart({ status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } });
+  await here.pass(2000);
+  expect([here.held(), openPages.value.length, here.told()]).toEqual(rings);
 });
 
 it('places no second call, and no group call of one', async () => {

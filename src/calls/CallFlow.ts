@@ -2,13 +2,14 @@ import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ago } from '../host/ago.ts';
+import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { quietly } from '../network/quietly.ts';
 import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { fillIn, t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { CustomerCallService } from './CustomerCallService.ts';
+import { type CallStart, CustomerCallService } from './CustomerCallService.ts';
 import { type CallEvent, type CallStage, isAtItsEnd, nextCallStage } from './callSteps.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
@@ -35,41 +36,44 @@ const voice = CallVoiceSession.instance;
 const oneVoice = OneVoicePath.instance;
 
 /**
- * One call, from the first word of the server to its one end. `callSteps` says what becomes of it; page, bar and notice
+ * One call, from its ring or its press to its one end. `callSteps` says what becomes of it; page, bar and notice
  * only show it.
  */
 export class CallFlow {
   readonly state: BehaviorSubject<CallFlowState>;
   /** This is the side that is rung. */
   readonly incoming: boolean;
-  readonly callId: string;
-  /** It was up here, so nobody has missed it. */
-  wasTaken = false;
+  /** Empty until the server has named it. */
+  callId: string;
   /** Its page was open at some time. */
   wasAttended = false;
+  /** They were on it, have turned it down or saw it end, so they have not missed it. */
+  isKnownToThem = false;
+  /** For all that the server knows, they may be on it with this device. */
+  mayBeOnIt: boolean;
   /** They want to answer, and are asked whether they leave their channel for it. */
   readonly isAsked = new BehaviorSubject(false);
 
   private readonly calls = new CustomerCallService({ visit: AccountVisit.current.value });
+  /** The server's answer to a call of their own. */
+  private placing: Promise<CallStart> | null = null;
   private polling = Subscription.EMPTY;
   private pollsUnderWay = 0;
   private misses = 0;
-  /** For all that the server knows, they may be on it with this device. */
-  private mayBeOnIt: boolean;
   private hasSoundedConnected = false;
   private startedAt: number | null = null;
   private lastCheck = nothingToDo;
 
-  /** From here on it has the phone. */
+  /** From here on it has the phone. One that the server has not named yet is then to be placed. */
   static begin(call: CallState, { incoming }: { incoming: boolean }): CallFlow {
     const flow = new CallFlow(call, incoming);
     ongoing.take(flow);
-    flow.start();
+    if (flow.stage !== 'placing') flow.start();
     return flow;
   }
 
   private constructor(call: CallState, incoming: boolean) {
-    const stage = incoming ? 'ringing' : 'calling';
+    const stage = incoming ? 'ringing' : call.callId ? 'calling' : 'placing';
     this.state = new BehaviorSubject<CallFlowState>({ call, stage, isOutOfTouch: false });
     this.incoming = incoming;
     this.mayBeOnIt = !incoming;
@@ -106,15 +110,26 @@ export class CallFlow {
   async step(event: CallEvent, reason = ''): Promise<void> {
     const stage = nextCallStage(this.stage, event);
     if (!stage) return;
-    const { call } = this;
-    const isKnown = CallState.isOver(call);
     const isEnd = isAtItsEnd(stage);
-    this.change({ stage, call: isEnd && !isKnown ? { ...call, status: 'ended' } : call });
+    this.isKnownToThem = this.isUp || stage === 'declined' || (this.wasAttended && somebodyLooks());
+    this.change({ stage });
     ongoing.show(this);
     if (stage === 'up') this.begin();
     if (!isEnd) return;
-    const told = isKnown || quietly(() => this.tellTheServer(reason), serverIsWaitedFor);
+    const told = CallState.isOver(this.call) || quietly(() => this.tellTheServer(reason), serverIsWaitedFor);
     await Promise.all([this.end(), told]);
+  }
+
+  /** The phone keeps the app awake for it by now, so they can leave their channel. */
+  place(start: (calls: CustomerCallService) => Promise<CallStart>): Promise<CallStart> {
+    const answer = async () => {
+      await oneVoice.takeTheVoiceForACall({ placed: true });
+      const placed = await start(this.calls);
+      if (placed.call) this.isPlaced(placed.call);
+      return placed;
+    };
+    this.placing = answer();
+    return this.placing;
   }
 
   /** On a dead line it is told again and again. Whatever hears of it first, the reply or a poll, begins the call. */
@@ -176,6 +191,8 @@ export class CallFlow {
 
   /** Asks the server how the call stands. False when that can't be learnt. */
   async ask(): Promise<boolean> {
+    // It is being asked already.
+    if (this.stage === 'placing') return true;
     if (this.pollsUnderWay === mostPollsAtOnce) return false;
     this.pollsUnderWay += 1;
     const call = await this.calls.state(this.callId, voice.linkReading.value);
@@ -186,6 +203,16 @@ export class CallFlow {
     if (isOutOfTouch !== this.state.value.isOutOfTouch) this.change({ isOutOfTouch });
     if (call) this.hear(call);
     return call !== null;
+  }
+
+  private isPlaced(call: CallState): void {
+    this.callId = call.callId;
+    if (this.isOver) return;
+    this.change({ call });
+    void this.step('placed');
+    this.start();
+    // Its page was there before.
+    if (this.wasAttended) this.attend();
   }
 
   private start(): void {
@@ -231,7 +258,6 @@ export class CallFlow {
   }
 
   private begin(): void {
-    this.wasTaken = true;
     void this.startTheVoice();
     // Whoever has answered it learns sooner that the caller has gone, for as long as they look at its page.
     if (!this.incoming) this.poll();
@@ -268,9 +294,11 @@ export class CallFlow {
     await freed;
   }
 
-  /** The other side must not sit in a call with nobody. */
+  /** The other side must not sit in a call with nobody, also where the server has yet to name it. */
   private async tellTheServer(reason: string): Promise<void> {
+    await this.placing;
     const { calls, callId } = this;
+    if (!callId) return;
     const declined = this.stage === 'declined' ? await calls.reject(callId, reason) : null;
     // The answer may have got there first.
     if (this.mayBeOnIt && !(declined && CallState.isOver(declined))) await calls.end(callId);

@@ -1,12 +1,9 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
-import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { sayWhileItIsSlow } from '../ui/toasts/sayWhileItIsSlow.ts';
-import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallFlow } from './CallFlow.ts';
 import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
 import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
@@ -14,12 +11,13 @@ import { noCallsOnAChannel } from './noCallsOnAChannel.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
+import { CallState } from './records/CallState.ts';
 import { CallPage } from './screen/CallPage.tsx';
 import { callQuestions } from './screen/callQuestions.tsx';
 
 const toasts = AppNotifications.instance;
-/** A slow server takes its time, and no page shows the call yet. */
-let isPlacing = false;
+/** Then a press looks like nothing. A refusal mostly comes sooner, and needs no page. */
+const isSlowAfter = 1_000;
 
 const refusals = new Map<string | null, TextKey>([
   ['customer_call_placing_off', 'call.refused.off'],
@@ -40,23 +38,27 @@ interface Launch {
   confirm?(): Promise<boolean> | boolean;
   start(calls: CustomerCallService): Promise<CallStart>;
   readonly whom: WhomItRings;
+  /** As its page shows it until the server has named it. */
+  readonly call: CallState;
   /** For a refusal without words of its own. */
   readonly failure: TextKey;
 }
 
+const groupCall = CallState.toBePlaced({ is_group: true });
+
 /** How every screen places a call. Each way ends when the call's page has closed, or at the first refusal. */
 export const CallLauncher = {
-  confirmAndCall: (name: string, userId: number): Promise<void> =>
-    launch({
+  confirmAndCall(name: string, userId: number): Promise<void> {
+    const peer_name = DirectoryNames.instance.nameOr(name, userId);
+    return launch({
       confirm: () =>
-        callQuestions.place(
-          DirectoryNames.instance.nameOr(name, userId),
-          noCallsOnAChannel(AccountVisit.current.value).has(userId),
-        ),
+        callQuestions.place(peer_name, noCallsOnAChannel(AccountVisit.current.value).has(userId)),
       start: (calls) => calls.start(userId),
       whom: [userId],
+      call: CallState.toBePlaced({ peer_id: userId, peer_name }),
       failure: 'call.place.failed',
-    }),
+    });
+  },
 
   confirmAndStartGroup: (userIds: readonly number[]): Promise<void> =>
     launch({
@@ -67,6 +69,7 @@ export const CallLauncher = {
       },
       start: (calls) => calls.startGroup(userIds),
       whom: userIds,
+      call: groupCall,
       failure: 'call.start.failed',
     }),
 
@@ -75,11 +78,12 @@ export const CallLauncher = {
     launch({
       start: (calls) => calls.startConversationGroup(groupId, scope),
       whom: null,
+      call: groupCall,
       failure: 'call.start.failed',
     }),
 };
 
-async function launch({ confirm, start, whom, failure }: Launch): Promise<void> {
+async function launch({ confirm, start, whom, call, failure }: Launch): Promise<void> {
   const visit = AccountVisit.current.value;
   const voice = OneVoicePath.instance;
   if (!visit || (await isOnAnother())) return;
@@ -88,40 +92,26 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
   // A call may have come in while the person thought about it.
   if ((await isOnAnother()) || visit.isOver) return;
 
-  const calls = new CustomerCallService({ visit });
   const pressedAt = Date.now();
-  const { call, error } = await placing(async () => {
-    await voice.takeTheVoiceForACall({ placed: true });
-    return start(calls);
-  });
-  if (visit.isOver) return;
-  if (call) return CallPage.open(CallFlow.begin(call, { incoming: false })).closed;
-  if (error === nobodyKnows) void endTheLostCall(calls, visit, { whom, pressedAt });
-  const guard = ActiveCallGuard.instance;
+  const flow = CallFlow.begin(call, { incoming: false });
+  const isSlow = setTimeout(() => flow.isOver || CallPage.open(flow), isSlowAfter);
+  const { error } = await flow.place(start);
+  clearTimeout(isSlow);
+  if (error === nobodyKnows)
+    void endTheLostCall(new CustomerCallService({ visit }), visit, { whom, pressedAt });
+  // Two may call each other in the same moment. The one who is refused has a ring to answer, which takes the phone.
   if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);
-  // Two may call each other in the same moment. The one who is refused has a ring to answer.
-  const isRung = error === 'customer_call_already_active' && guard.shouldOfferAnswer;
-  if (!isRung) toasts.error(t(refusals.get(error) ?? failure));
-  if (guard.canStartCall) voice.theCallEnded();
+  if (flow.isOver || visit.isOver) return;
+  if (flow.stage !== 'placing') return CallPage.open(flow).closed;
+  toasts.error(t(refusals.get(error) ?? failure));
+  void flow.step('end');
 }
 
-/** One that is up comes back to the front: its page may have been left. */
+/** Their own comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
-  if (isPlacing) {
-    toasts.info(t('call.status.calling'), { duration: ringsAtMost });
-    return true;
-  }
-  if (!(await OngoingCall.instance.keepsOutAnother())) return false;
-  if (OngoingCall.instance.callId === null) toasts.warning(t('call.refused.busy'));
+  const ongoing = OngoingCall.instance;
+  if (!(await ongoing.keepsOutAnother())) return false;
+  if (ongoing.flow?.incoming && !ongoing.flow.isUp) toasts.warning(t('call.refused.busy'));
   else CallPage.returnToTheCall();
   return true;
-}
-
-async function placing<T>(place: () => Promise<T>): Promise<T> {
-  isPlacing = true;
-  try {
-    return await sayWhileItIsSlow(t('call.status.calling'), place());
-  } finally {
-    isPlacing = false;
-  }
 }

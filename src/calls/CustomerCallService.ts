@@ -130,7 +130,9 @@ export class CustomerCallService {
         const keepalive = appLifecycle.value === 'detached';
         mayBeKnown(true);
         const heard = await this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
-        hasArrived ||= callIn(heard) !== null || mayHaveBeenDone(heard);
+        const call = callIn(heard);
+        // One that comes after the call's end changes nothing.
+        hasArrived ||= call ? !CallState.isOver(call) : mayHaveBeenDone(heard);
         mayBeKnown(hasArrived);
         return heard;
       },

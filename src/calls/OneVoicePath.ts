@@ -68,6 +68,11 @@ export class OneVoicePath {
     return this.hooks?.isOnAChannel() ?? false;
   }
 
+  /** They have left one for a call, and are to be back on it after that. */
+  get hasLeftAChannel(): boolean {
+    return this.left !== null;
+  }
+
   /** As a question names it. */
   get channelName(): string {
     return this.hooks?.channelName().trim() || t('oneVoice.yourChannel');
@@ -126,6 +131,6 @@ export class OneVoicePath {
     if (isOnTheWay || !mayGoBackNow() || !left || left !== this.left || left === this.heardOf) return;
     this.heardOf = left;
     const until = mayGoBack.pipe(filter((may) => !may));
-    sayToWhoeverDoesNotLook(t('oneVoice.onNone', { channel: left.name }), { until });
+    void sayToWhoeverDoesNotLook(t('oneVoice.onNone', { channel: left.name }), { until });
   }
 }

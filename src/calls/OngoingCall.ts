@@ -21,6 +21,7 @@ const wayBackTakesAtMost = 5_000;
 const beforeItIsUp = new Map<CallStage, AnyTextKey>([
   ['ringing', 'call.status.incoming'],
   ['answering', 'call.status.connecting'],
+  ['placing', 'call.status.calling'],
   ['calling', 'call.status.calling'],
 ]);
 
@@ -31,9 +32,9 @@ export class OngoingCall {
   /** From its ring or its press on. */
   flow: CallFlow | null = null;
   /**
-   * The one on the phone's notice, which keeps the app awake as that of the channel did before. A ring needs none. But in a
-   * pocket where nothing runs any more the phone lets nothing begin, so a notice that is there goes on to the next ring.
-   * Null while it has none of this run of the app.
+   * The one on the phone's notice, which keeps the app awake as that of the channel did before. In a pocket where nothing
+   * runs any more the phone lets nothing begin. So a ring needs one, too, where the notice is there already, and where its
+   * end leads back to a channel. Null while it has none of this run of the app.
    */
   private onTheNotice: CallFlow | null = null;
   /** The call, once it is up. */
@@ -147,7 +148,9 @@ export class OngoingCall {
     if (!flow) return;
     const { callId, isGroup, peerName } = flow.call;
     // Where no notice is there, an update shows none.
-    const takesIt = flow !== onTheNotice && (flow.stage !== 'ringing' || onTheNotice !== null);
+    const isNeeded =
+      flow.stage !== 'ringing' || onTheNotice !== null || OneVoicePath.instance.hasLeftAChannel;
+    const takesIt = flow !== onTheNotice && isNeeded;
     if (takesIt) this.onTheNotice = flow;
     void callServiceChannel[takesIt ? 'startCall' : 'updateCall']({
       callId,

@@ -1,13 +1,15 @@
 import { from } from 'rxjs';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { noNetwork } from '../account/AccountInTest.fixture.ts';
+import { answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel, type OngoingCallNotice } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { Connectivity } from '../network/Connectivity.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallFlow } from './CallFlow.ts';
+import { CallLauncher } from './CallLauncher.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
@@ -92,22 +94,29 @@ it('is kept awake while the next call rings before the channel is back, and then
   expect(pocket.stopCall).toHaveBeenCalledOnce();
 });
 
-it('tells of a missed call where "Answer" was pressed on a dead line, and the caller has given up', async () => {
-  appLifecycle.next('hidden');
-  IncomingCallWatch.of(here.api.visit).start(here.api.visit);
-  await here.pass(0);
-  const { answer } = here.api;
-  here.api.answer = () => noNetwork;
-  CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
-  await here.pass(9000);
-  here.call = wireCall('cancelled');
-  here.api.answer = answer;
-  await here.pass(6000);
-  expect([here.held(), [...here.shade.values()].map(({ title }) => title)]).toEqual([
-    ['free'],
-    ['Missed call from Mei'],
-  ]);
-});
+it.each([
+  ['the caller has given up', 'cancelled', 'none'],
+  ['the caller has heard nobody, and hung up', 'ended', 'wifi'],
+] as const)(
+  'tells of a missed call where "Answer" was pressed on a dead line, and %s',
+  async (_what, status, network) => {
+    vi.spyOn(Connectivity, 'current').mockReturnValue(network);
+    appLifecycle.next('hidden');
+    IncomingCallWatch.of(here.api.visit).start(here.api.visit);
+    await here.pass(0);
+    const { answer } = here.api;
+    here.api.answer = () => noNetwork;
+    CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
+    await here.pass(9000);
+    here.call = wireCall(status);
+    here.api.answer = answer;
+    await here.pass(6000);
+    expect([here.held(), [...here.shade.values()].map(({ title }) => title)]).toEqual([
+      ['free'],
+      ['Missed call from Mei'],
+    ]);
+  },
+);
 
 it('is kept awake from "Answer" on, before the channel is left, and until that has come to nothing', async () => {
   const services: string[] = [];
@@ -131,11 +140,25 @@ it('is kept awake from "Answer" on, before the channel is left, and until that h
   expect([flow.stage, services.slice(2)]).toEqual(['putAside', ['call ends']]);
 });
 
-it('is kept awake while a call of their own rings at the other side, and the phone is put away', async () => {
-  const startCall = vi.spyOn(callServiceChannel, 'startCall');
-  here.open(false);
-  await here.pass(0);
-  expect(startCall.mock.calls).toEqual([[{ callId: '7', title: 'Mei', line: 'Calling…', muted: false }]]);
+it('is kept awake from the press on a call of their own on, before the channel is left', async () => {
+  const services: string[] = [];
+  vi.spyOn(callServiceChannel, 'startCall').mockImplementation(async ({ title, line }) => {
+    services.push(`${title}: ${line}`);
+  });
+  vi.spyOn(callServiceChannel, 'stopCall').mockImplementation(async () => void services.push('call ends'));
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  vi.spyOn(callQuestions, 'leaveToCall').mockResolvedValue(true);
+  OneVoicePath.instance.hooks = {
+    ...onTheValleyChannel,
+    leaveTheChannel: () => services.push('channel is left'),
+  };
+  const placing = here.api.holdNextAnswer();
+  void CallLauncher.confirmAndCall('Mei', 3);
+  await here.pass(9000);
+  expect(services).toEqual(['Mei: Calling…', 'channel is left']);
+  (await placing)(answerWith(here.call));
+  await here.pass(9000);
+  expect([OngoingCall.instance.flow?.stage, services.length]).toEqual(['calling', 2]);
 });
 
 it('leaves room on a dead line for the word that they have hung up', async () => {
@@ -239,6 +262,37 @@ describe('whoever has left their channel for a call', () => {
       expect([comeBackTo.mock.calls, spoken]).toEqual([[[{ id: '11', name: 'Valley' }]], []]);
     },
   );
+
+  it('is not brought back while their next call is being placed, but as soon as that has come to nothing', async () => {
+    await hasACall();
+    vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+    const placing = here.api.holdNextAnswer();
+    void CallLauncher.confirmAndCall('Mei', 3);
+    await here.pass(0);
+    await lookAway();
+    expect(comeBackTo).not.toHaveBeenCalled();
+    (await placing)(noNetwork);
+    await here.pass(0);
+    expect(comeBackTo).toHaveBeenCalledOnce();
+  });
+
+  it('is kept awake from the next ring on: the phone may be put away unanswered', async () => {
+    await hasACall();
+    const startCall = vi.spyOn(callServiceChannel, 'startCall');
+    const stopCall = vi.spyOn(callServiceChannel, 'stopCall');
+    here.call = wireCall('ringing', { call_id: '8' });
+    const next = here.open(true);
+    expect(startCall).toHaveBeenCalledOnce();
+    await lookAway();
+    let isBack = () => {};
+    comeBackTo.mockReturnValue(new Promise((resolve) => (isBack = () => resolve(true))));
+    void next.step('ringsNoMore');
+    await here.pass(1000);
+    expect([comeBackTo.mock.calls.length, stopCall.mock.calls.length]).toEqual([1, 0]);
+    isBack();
+    await here.pass(0);
+    expect(stopCall).toHaveBeenCalledOnce();
+  });
 
   it('no longer reads that they have left it once they are back', async () => {
     await hasACall();

@@ -17,7 +17,7 @@ import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
-import type { CallState } from '../records/CallState.ts';
+import { CallState } from '../records/CallState.ts';
 import { lastRingId, ringingRightNow, strikeTheRingOut, writeTheRingDown } from './writtenRing.ts';
 
 export type CallNoticeAction = 'answer' | 'decline' | 'open';
@@ -28,7 +28,10 @@ export interface CallNoticePress {
 }
 
 interface EndOfARing {
+  /** As it was last heard of. */
   readonly ring?: CallState | null | undefined;
+  /** From here, but its reply got lost: the caller was on a call with nobody. */
+  readonly wasAnswered?: boolean | undefined;
   readonly calls?: CustomerCallService;
   readonly isWanted?: () => boolean;
 }
@@ -78,14 +81,19 @@ export class CallNotifications {
   /** `ring` is the one that has ended, where that is known. Else it is the one that was written down. */
   async takeDownRingAndSayIfNobodyGotToIt(
     store: SharedPrefsStorageService,
-    { ring = ringingRightNow(store), calls = new CustomerCallService({ store }), isWanted }: EndOfARing = {},
+    {
+      ring = ringingRightNow(store),
+      wasAnswered = false,
+      calls = new CustomerCallService({ store }),
+      isWanted,
+    }: EndOfARing = {},
   ): Promise<void> {
     const callId = ring?.callId ?? lastRingId(store);
     await this.takeDownAnyRing(store);
     if (!callId) return;
-    const call = await calls.state(callId);
+    const call = ring && !CallState.isRinging(ring) ? ring : await calls.state(callId);
     if (isWanted?.() === false) return;
-    if (!aMissedCallWorthSaying(call?.status)) {
+    if (!wasAnswered && !aMissedCallWorthSaying(call?.status)) {
       return trace(`the ring stopped and it was ${call?.status}; said nothing`);
     }
     const name = (call?.peerName.trim() || ring?.peerName.trim()) ?? '';

@@ -152,14 +152,29 @@ it('vibrates in a pocket where the ring is switched off, until somebody looks', 
   expect([feels(), openPages.value.length]).toEqual([[], 1]);
 });
 
-it('says on a locked phone that a call was missed, though its page was there for all of it', async () => {
+it.each([3000, 1500])(
+  'says that a call was missed on a locked phone, though somebody looks %i ms later',
+  async (later) => {
+    await ring('resumed');
+    const { locked } = ThePhoneIsLocked.instance;
+    locked.next(true);
+    here.call = wireCall('missed');
+    await here.pass(later);
+    locked.next(false);
+    await here.pass(3000);
+    await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
+  },
+);
+
+it('says nothing of a call that it has heard was taken on the other device, though it can ask no more', async () => {
   await ring('resumed');
-  const { locked } = ThePhoneIsLocked.instance;
-  locked.next(true);
-  here.call = wireCall('missed');
-  await here.pass(3000);
-  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
-  locked.next(false);
+  ThePhoneIsLocked.instance.locked.next(true);
+  onTestFinished(() => ThePhoneIsLocked.instance.locked.next(false));
+  here.call = wireCall('answered');
+  await here.pass(700);
+  here.api.answer = (path) => (path.endsWith('/incoming') ? answerWith({ call: null }) : noNetwork);
+  await here.pass(9000);
+  expect([here.held(), titles()]).toEqual([['free'], []]);
 });
 
 it('tells somebody who allows no notifications that a call was missed, once they are back', async () => {

@@ -90,13 +90,13 @@ export class IncomingCallWatch {
   /** For an app that opens on a ring: its page is there before the server has said a word. */
   showTheRingWrittenDown(): void {
     const call = ringingRightNow(prefs());
-    const ring = call && this.hold(call);
+    const ring = call && this.takeOn(call);
     if (ring) this.showThePage(ring);
   }
 
   private joinTheRing(): void {
     const call = ringingRightNow(prefs());
-    const ring = call && this.hold(call);
+    const ring = call && this.takeOn(call);
     if (ring) this.announce(ring);
   }
 
@@ -105,7 +105,7 @@ export class IncomingCallWatch {
     const { call, reachable } = await this.calls.incoming();
     if (during.isOver) return;
     if (call && CallState.isRinging(call)) {
-      const ring = this.hold(call);
+      const ring = this.takeOn(call);
       if (ring) this.announce(ring);
     } else if (reachable ? before === this.ring : this.hasOutlivedItsCall) await this.takeDown();
   }
@@ -114,14 +114,16 @@ export class IncomingCallWatch {
     return this.ring !== null && performance.now() - this.ring.lastHeardAt > ringsAtMost;
   }
 
-  /** Null for a call that is dealt with, and while another one is placed or up. */
-  private hold(call: CallState): Ring | null {
+  /** Begins it, in place of the one before. Null for a call that is dealt with, and while they are on another one. */
+  private takeOn(call: CallState): Ring | null {
     // Nobody may have got to the one before.
     if (this.ring && this.ring.flow.callId !== call.callId) void this.takeDown();
     const { flow } = ongoing;
-    if (flow && flow.callId !== call.callId) return null;
+    const its = flow?.callId === call.callId ? flow : null;
+    // The server places no call for somebody who is rung.
+    if (flow && !its && flow.stage !== 'placing') return null;
     if (!this.ring || this.ring.flow.stage === 'putAside') {
-      this.ring = { flow: flow ?? CallFlow.begin(call, { incoming: true }), lastHeardAt: 0 };
+      this.ring = { flow: its ?? CallFlow.begin(call, { incoming: true }), lastHeardAt: 0 };
       this.fallSilentWith(this.ring.flow);
     }
     this.ring.lastHeardAt = performance.now();
@@ -195,10 +197,13 @@ export class IncomingCallWatch {
     if (flow?.stage === 'answering') return;
     this.letGo();
     if (!flow && !lastRingId(prefs())) return;
-    const hasAReply = flow?.stage === 'declined' || flow?.wasTaken;
-    if (hasAReply || (flow?.wasAttended && somebodyLooks())) return notices.takeDownAnyRing();
-    const isWanted = () => !this.visit.isOver;
-    await notices.takeDownRingAndSayIfNobodyGotToIt(prefs(), { ring: flow?.call, calls, isWanted });
+    if (flow?.isKnownToThem) return notices.takeDownAnyRing();
+    await notices.takeDownRingAndSayIfNobodyGotToIt(prefs(), {
+      ring: flow?.call,
+      wasAnswered: flow?.mayBeOnIt,
+      calls,
+      isWanted: () => !this.visit.isOver,
+    });
   }
 
   private letGo(): void {
@@ -225,7 +230,7 @@ export class IncomingCallWatch {
     if (this.visit.isOver) return;
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'), { whenLocked: true });
     if (!CallState.isRinging(call) || call.outgoing) return;
-    const ring = this.hold(call);
+    const ring = this.takeOn(call);
     if (!ring) return;
     this.showThePage(ring);
     if (action === 'answer') await ring.flow.answer();
@@ -233,7 +238,7 @@ export class IncomingCallWatch {
 
   private async decline(callId: string): Promise<void> {
     const call = this.known(callId);
-    const ring = call && this.hold(call);
+    const ring = call && this.takeOn(call);
     await (ring ? ring.flow.hangUp() : this.calls.reject(callId));
   }
 

@@ -55,6 +55,10 @@ export const CallState = {
   /** Null for what is no object, or can't be read. */
   fromJson: (value: unknown): CallState | null => orNull(value, read),
 
+  /** Of one's own, before the server has named it. */
+  toBePlaced: (whom: { peer_id: number; peer_name: string } | { is_group: true }): CallState =>
+    read({ ...whom, status: 'ringing', outgoing: true }),
+
   /** Without what is true only for a moment. */
   toJson: (call: CallState) => ({
     call_id: call.callId,

@@ -8,7 +8,6 @@ import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { CallFlow } from '../CallFlow.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
-import { CallState } from '../records/CallState.ts';
 import { CallLink } from '../voice/CallLink.ts';
 import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
 import { ActiveControls, IncomingControls } from './CallControls.tsx';
@@ -37,9 +36,9 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   const link = useValue(CallVoiceSession.instance.link);
   useBackStop(() => !flow.mayBeLeft);
 
-  const { call } = now;
-  const isAnswered = CallState.isAnswered(call);
-  const ringsHere = flow.incoming && CallState.isRinging(call);
+  const { call, stage } = now;
+  const isUp = stage === 'up';
+  const ringsHere = stage === 'ringing' || stage === 'answering';
   const isCrowded = ringsHere && call.isGroup;
   const room = isCrowded ? 'withAListAndASlide' : ringsHere ? 'withASlide' : 'usually';
   const isTall = height / textScale > tall[room];
@@ -51,7 +50,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
         <div className={styles.about}>
           {!isWatch && (
             <div className={styles.top}>
-              {isAnswered && (
+              {isUp && (
                 <IconButton
                   label={t('call.stepOut')}
                   icon={<StepOutIcon />}
@@ -66,7 +65,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
             <CallFace
               call={call}
               radius={isCrowded && size === 'regular' ? smallRadius : faceRadius[size]}
-              halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
+              halo={isWatch || flow.mayBeLeft ? null : flow.incoming ? 'incoming' : 'outgoing'}
             />
           </div>
           <h1 className={styles.name} dir="auto">
@@ -85,10 +84,10 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
           {!ringsHere && !isWatch && (
             <>
               <div className={styles.quality}>
-                {isAnswered && CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
+                {isUp && CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
               </div>
               <p className={styles.network} data-testid="call-network-line">
-                {isAnswered && networkLine(now)}
+                {networkLine(now)}
               </p>
             </>
           )}

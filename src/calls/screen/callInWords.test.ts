@@ -6,8 +6,7 @@ import { type CallSituation, callStatus, microphoneLine, networkLine } from './c
 const situation = (wire: object, change: Partial<CallSituation> = {}): CallSituation => ({
   call:
     CallState.fromJson({ status: 'answered', peer_name: 'Mei Ling Chen', ...wire }) ?? expect.unreachable(),
-  incoming: false,
-  hasAnswered: false,
+  stage: 'up',
   isOutOfTouch: false,
   link: 'connected',
   reading: { connected: true, quality: 'good' },
@@ -21,10 +20,12 @@ const situation = (wire: object, change: Partial<CallSituation> = {}): CallSitua
 const group = (...states: string[]) => ({ is_group: true, participants: states.map((state) => ({ state })) });
 
 it.each<[object, Partial<CallSituation>, string]>([
-  [{ status: 'ringing' }, { incoming: true }, 'waiting: Incoming call'],
-  [{ status: 'ringing' }, { incoming: true, hasAnswered: true }, 'waiting: Connecting…'],
-  [{ status: 'ringing' }, { isOutOfTouch: true }, 'trouble: No connection'],
-  [{ status: 'missed' }, { link: 'failed' }, 'over: Call ended'],
+  [{ status: 'ringing' }, { stage: 'ringing' }, 'waiting: Incoming call'],
+  [{ status: 'ringing' }, { stage: 'answering' }, 'waiting: Connecting…'],
+  [{ status: 'ringing' }, { stage: 'placing' }, 'waiting: Calling…'],
+  [{ status: 'ringing' }, { stage: 'calling', isOutOfTouch: true }, 'trouble: No connection'],
+  // The server has yet to hear of it.
+  [{}, { stage: 'over', link: 'failed' }, 'over: Call ended'],
   [group('joined', 'ringing', 'ringing'), {}, 'waiting: Ringing 2 people…'],
   [group('joined', 'joined', 'ringing'), {}, 'live: 04:07 · 2 on the call'],
   [{}, { link: 'failed' }, 'trouble: No connection'],

@@ -3,6 +3,7 @@ import type { LinkReading } from '../../network/LinkWatch.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { LinkWords } from '../../voice/LinkWords.ts';
 import { callClockText } from '../callClockText.ts';
+import { type CallStage, isAtItsEnd } from '../callSteps.ts';
 import { CallState } from '../records/CallState.ts';
 import type { CallLinkState } from '../voice/CallLink.ts';
 
@@ -16,9 +17,7 @@ export interface CallStatus {
 /** All that the page's words depend on. */
 export interface CallSituation {
   readonly call: CallState;
-  readonly incoming: boolean;
-  /** The server may not know yet. */
-  readonly hasAnswered: boolean;
+  readonly stage: CallStage;
   readonly isOutOfTouch: boolean;
   readonly link: CallLinkState;
   readonly reading: Pick<LinkReading, 'connected' | 'quality'>;
@@ -35,13 +34,12 @@ const trouble = (line: string): CallStatus => ({ line, mood: 'trouble' });
 export const callTitle = (call: CallState): string => (call.isGroup ? t('call.group') : call.peerName);
 
 export function callStatus(now: CallSituation): CallStatus {
-  const { call } = now;
-  if (CallState.isOver(call)) return { line: t('call.status.ended'), mood: 'over' };
-  const isRinging = CallState.isRinging(call);
-  if (isRinging && now.incoming) {
-    return waiting(t(now.hasAnswered ? 'call.status.connecting' : 'call.status.incoming'));
-  }
-  const isRung = isRinging || (call.isGroup && !CallState.anybodyIsOn(call));
+  const { call, stage } = now;
+  if (isAtItsEnd(stage)) return { line: t('call.status.ended'), mood: 'over' };
+  if (stage === 'ringing') return waiting(t('call.status.incoming'));
+  // The server may not know yet.
+  if (stage === 'answering') return waiting(t('call.status.connecting'));
+  const isRung = CallState.isRinging(call) || (call.isGroup && !CallState.anybodyIsOn(call));
   if (isRung && now.isOutOfTouch) return trouble(t('call.status.failed'));
   if (isRung) return waiting(call.isGroup ? whoIsRung(call) : t('call.status.calling'));
   return CallState.isAnswered(call) ? statusOfTheVoice(now) : waiting(t('call.status.connecting'));
@@ -49,14 +47,14 @@ export function callStatus(now: CallSituation): CallStatus {
 
 /** Why the person is not heard, though they have not muted. */
 export function microphoneLine(now: CallSituation): string | null {
-  if (!CallState.isAnswered(now.call)) return null;
+  if (now.stage !== 'up') return null;
   if (now.missedWhileLocked) return t('call.microphoneMissing');
   if (!now.microphoneWorks) return `${t('ptt.noMicrophone')} ${t('ptt.noMicrophoneHint')}`;
   return now.voiceWay === 'refused' ? `${t('ptt.noVoice')} ${t('ptt.noVoiceHint')}` : null;
 }
 
-export function networkLine({ call, reading }: CallSituation): string | null {
-  if (!CallState.isAnswered(call)) return null;
+export function networkLine({ call, stage, reading }: CallSituation): string | null {
+  if (stage !== 'up') return null;
   if (reading.connected && reading.quality !== 'good') return t(ownNetwork[reading.quality]);
   return !call.isGroup && call.peerLink ? LinkWords.about(shortName(call), call.peerLink) : null;
 }

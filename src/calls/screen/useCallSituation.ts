@@ -11,9 +11,8 @@ export function useCallSituation(flow: CallFlow): CallSituation {
   const { call, stage, isOutOfTouch } = useValue(flow.state);
   return {
     call,
+    stage,
     isOutOfTouch,
-    incoming: flow.incoming,
-    hasAnswered: stage === 'answering',
     link: useValue(voice.link).state,
     reading: useValue(voice.linkReading),
     elapsed: useTalkTime(),
