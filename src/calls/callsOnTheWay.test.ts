@@ -4,13 +4,13 @@ import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.f
 import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
-import { type Any, anyBy } from '../channel/session/anyBy.fixture.ts';
 import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { type Any, anyBy } from '../lives/anyBy.fixture.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { pause } from '../network/pause.ts';

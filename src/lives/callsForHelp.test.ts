@@ -8,6 +8,7 @@ import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import { microphoneInTest } from '../channel/sound/VoiceInTest.fixture.ts';
 import { pause } from '../network/pause.ts';
 import { memoryBackends, memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
+import { type Any, anyBy } from './anyBy.fixture.ts';
 import { Air, type WholeApp } from './WholeApp.fixture.ts';
 
 /**
@@ -34,19 +35,6 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { ...navigator, mediaDevices });
 });
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
-
-type Any = <T>(things: readonly T[]) => T;
-
-/** Picks the same things for the same seed. */
-function anyBy(seed: number): Any {
-  let state = seed * 2_654_435_761;
-  return <T>(things: readonly T[]) => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
-    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
-    return things[((mixed ^ (mixed >>> 14)) >>> 0) % things.length] as T;
-  };
-}
 
 const people = ['Ada', 'Ben', 'Cleo', 'Dan'].map((name, at) => ({ id: at + 1, name, rank: 1, team: null }));
 

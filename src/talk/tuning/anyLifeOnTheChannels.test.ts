@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
-import { type Any, anyBy } from '../../channel/session/anyBy.fixture.ts';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
+import { type Any, anyBy } from '../../lives/anyBy.fixture.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
 /** `LIVES=10000 SEED=500 npx vitest run --project unit anyLife` lives others. */
