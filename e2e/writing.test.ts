@@ -181,3 +181,37 @@ it('keeps what was written through a lost network and a reload, and away from th
   await openConversation(page, 'Team chat');
   expect(await composer(page).inputValue()).toBe('Only Amara thinks this');
 });
+
+it('keeps what is written in one piece while the app is about to draw the field anew', async () => {
+  const page = await here.newWindow(desktop);
+  // React's own task comes late, as on a busy phone.
+  await page.addInitScript(() => {
+    const { postMessage } = MessagePort.prototype;
+    const slowly = function (this: MessagePort, ...words: unknown[]) {
+      const post = () => Reflect.apply(postMessage, this, words);
+      if (words[0] === null && 'isBusy' in window) setTimeout(post, 1000);
+      else post();
+    };
+    Object.assign(MessagePort.prototype, { postMessage: slowly });
+  });
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Mei Chen');
+  await composer(page).fill('And a blank');
+  let answerComes = () => {};
+  here.server.disturb('/chat/peer', { after: new Promise<void>((resolve) => (answerComes = resolve)) });
+  await page.reload();
+  await openConversation(page, 'Mei Chen');
+  await eventually(() => composer(page).inputValue()).toBe('And a blank');
+  await page.evaluate(() => Object.assign(window, { isBusy: true }));
+  await composer(page).evaluate((field: HTMLTextAreaElement) => {
+    field.select();
+    field.focus();
+  });
+  const card = page.waitForResponse('**/chat/peer');
+  answerComes();
+  await (await card).finished();
+  await page.keyboard.insertText('Left ankle');
+  await page.waitForTimeout(1500);
+  expect(await composer(page).inputValue()).toBe('Left ankle');
+});

@@ -34,13 +34,19 @@ export const TheAnswerComesFirst = {
   },
 };
 
-function isThere(): void {
+function isNoLongerAwaited(): void {
   clearTimeout(limit);
   limit = undefined;
+}
+
+function isThere(): void {
+  isNoLongerAwaited();
   const tasks = [...waiting];
   waiting.clear();
   for (const task of tasks) task();
 }
 
-// What somebody writes shows at once, or their caret would jump.
-globalThis.window?.addEventListener('input', isThere, true);
+// What somebody writes shows at once, or their caret would jump. The rest is drawn only after React has heard of the
+// input, or it would put the old text back.
+globalThis.window?.addEventListener('input', isNoLongerAwaited, true);
+globalThis.window?.addEventListener('input', isThere);

@@ -16,4 +16,5 @@ function somethingWasWritten(event: Event): void {
   if (!isWriting.value) isWriting.next(true);
 }
 
-if (typeof document !== 'undefined') document.addEventListener('input', somethingWasWritten, true);
+// On the way up, after React: were it to draw before it hears of an input, it would put the old text back.
+if (typeof document !== 'undefined') document.addEventListener('input', somethingWasWritten);

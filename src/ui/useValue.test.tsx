@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { isWriting } from './isWriting.ts';
 import { TheAnswerComesFirst } from './TheAnswerComesFirst.ts';
 import { useValue } from './useValue.ts';
 
@@ -44,4 +45,16 @@ it('draws news at once, but after the answer to a press, which may keep it waiti
   tell('four');
   act(() => window.dispatchEvent(new Event('input')));
   expect(shown()).toBe('four');
+});
+
+// A browser lets React draw between two listeners, and a field that it draws then loses what was typed.
+it('draws nothing on an input before its field has heard of it', () => {
+  const order: string[] = [];
+  render(<input onChange={() => order.push('heard')} />);
+  const writing = isWriting.subscribe((is) => is && order.push('writing'));
+  TheAnswerComesFirst.isAwaited();
+  TheAnswerComesFirst.afterwards(() => order.push('drawn'));
+  fireEvent.input(screen.getByRole('textbox'), { target: { value: 'Left ankle' } });
+  writing.unsubscribe();
+  expect(order).toEqual(['heard', 'writing', 'drawn']);
 });
