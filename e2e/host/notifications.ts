@@ -3,6 +3,7 @@ import type {
   NotificationChannel,
   NotificationPress,
 } from '../../src/host/notifications/LocalNotification.ts';
+import { ShadeOfAPhone } from '../../src/host/notifications/ShadeOfAPhone.fixture.ts';
 import type { HostWire } from './HostWire.ts';
 
 const name = 'corvane/notifications';
@@ -14,7 +15,7 @@ export function notifications(
   bringTheAppUp: () => unknown,
   pressUnseen: (press: NotificationPress) => Promise<void>,
 ) {
-  const shade = new Map<number, { notification: LocalNotification; until: number }>();
+  const shade = new ShadeOfAPhone<{ notification: LocalNotification; until: number }>();
 
   const phone = {
     channels: new Map<string, NotificationChannel>(),
@@ -23,8 +24,10 @@ export function notifications(
     /** `filter` as Android counts: 1 off, 2 priority only, 3 total silence, 4 alarms only. */
     doNotDisturb: { filter: 1, channelBypassesDnd: false },
 
+    /** The latest last. */
     get shown(): LocalNotification[] {
-      return [...shade.values()].filter(({ until }) => Date.now() < until).map((one) => one.notification);
+      dropWhatHasHadItsTime();
+      return [...shade.values()].map((one) => one.notification);
     },
 
     /** Presses the notification of this title, or its button of this label. */
@@ -45,6 +48,10 @@ export function notifications(
     },
   };
 
+  function dropWhatHasHadItsTime(): void {
+    for (const [id, { until }] of shade) if (until <= Date.now()) shade.delete(id);
+  }
+
   async function hand(press: NotificationPress, opensTheApp = true): Promise<void> {
     if ((await wire.callTheApp(name, 'pressed', { ...press })) === true) return;
     if (opensTheApp) phone.keptPress = press;
@@ -63,6 +70,7 @@ export function notifications(
       const notification = values as LocalNotification;
       makeChannel(notification.channel);
       if (!isAllowed()) return false;
+      dropWhatHasHadItsTime();
       shade.set(notification.id, { notification, until: Date.now() + (notification.timeoutMs ?? Infinity) });
       return true;
     },

@@ -130,6 +130,15 @@ it('tells of a message no second time when its alert comes after its toast', asy
   expect(await told()).toEqual([]);
 });
 
+it('tells of a flood of messages by no more notifications than a phone has room for', async () => {
+  const { writes, putAway, told, shade } = await start();
+  await writes('diego', { to: 'jonas' }).alertComes();
+  for (let count = 0; count < 30; count++) await writes('amara', 'team').alertComes();
+  putAway();
+  expect(await told()).toHaveLength(12);
+  expect([...shade.values()][0]?.title).toBe('Diego Fuentes');
+});
+
 it('tells of no notice outside the app that has come up there', async () => {
   const { server, visit, centre, putAway, lookAtIt, told } = await start();
   const raise = (notice: string) => {

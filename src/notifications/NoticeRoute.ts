@@ -29,6 +29,8 @@ export interface NoticeRoute {
   readonly person: number | null;
   readonly name: string;
   readonly scope: ChatScope | null;
+  /** Who wrote to more than one. */
+  readonly by: number | null;
   readonly channel: string | null;
   /** The wake id of the alert that it was made for. */
   readonly alert: string;
@@ -46,6 +48,7 @@ const noDetails: Omit<NoticeRoute, 'target'> = {
   person: null,
   name: '',
   scope: null,
+  by: null,
   channel: null,
   alert: '',
   notice: '',
@@ -87,6 +90,7 @@ export const NoticeRoute = {
       person: intAt(json, 'person'),
       name: textForm(json.name),
       scope: readChatScope(json.scope),
+      by: intAt(json, 'by'),
       channel: textForm(json.channel) || null,
       alert: textForm(json.alert),
       system: json.system === true,
@@ -163,7 +167,8 @@ function toTheMessage(alert: AppAlert): NoticeRoute {
   const at = Math.max(alert.messageId, 0);
   if (scope && scope !== 'private') {
     const channel = scope === 'channel' ? alert.channelId : null;
-    return to('chatSection', { scope, channel, group: scope === 'group' ? alert.groupId : null, at });
+    const group = scope === 'group' ? alert.groupId : null;
+    return to('chatSection', { scope, by: isAnId(person) ? person : null, channel, group, at });
   }
   if (isAnId(person)) return to('privateChat', { person, name: title, scope: 'private', at });
   if (!scope) return to('chatSection', { scope: 'branch' });

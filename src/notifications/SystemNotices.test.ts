@@ -2,13 +2,14 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { connectedSystemKey } from '../account/servers/ConnectedSystem.ts';
 import type { LocalNotification, NotificationChannel } from '../host/notifications/LocalNotification.ts';
+import { ShadeOfAPhone } from '../host/notifications/ShadeOfAPhone.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../messages/alerts/phrasings.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { SystemNotices } from './SystemNotices.ts';
 
-const shade = new Map<number, LocalNotification>();
+const shade = new ShadeOfAPhone();
 const channels = new Set<string>();
 let store: SharedPrefsStorageService;
 let notices: SystemNotices;
@@ -98,6 +99,40 @@ it('has an emergency alone read on a phone whose owner hides what its lock scree
   await show({ kind: 'broadcast' });
   await show({ body: 'The gate code is 4711', messageId: 5 });
   expect(shown().map(({ isPublic }) => isPublic)).toEqual([true, true, false, false]);
+});
+
+it('has room for an SOS and an evacuation, however much came before', async () => {
+  const everybodyWrites = async () => {
+    for (let messageId = 1; messageId <= 40; messageId++)
+      await show({ title: `Line ${messageId}`, scope: 'team', actorUserId: messageId % 9, messageId });
+    for (let file = 0; file < 30; file++) await notices.sending(`${file}.jpg`, `${file}`);
+  };
+  await everybodyWrites();
+  for (let messageId = 50; messageId < 60; messageId++) {
+    const emergencyAlert = { id: messageId, status: 'active', endsAt: null } as const;
+    await show({ title: `Alarm ${messageId}`, scope: 'branch', messageId, emergencyAlert });
+  }
+  await everybodyWrites();
+  await show({ kind: 'broadcast', title: 'Evacuate', noticeId: '7' });
+  await show({ kind: 'emergency', title: 'Mei needs help' });
+  await notices.sayACallWasMissed('Kofi');
+  expect(titles()).toEqual(expect.arrayContaining(['Evacuate', 'Mei needs help', 'Missed call from Kofi']));
+  expect(titles().filter((title) => title.startsWith('Alarm'))).toHaveLength(10);
+
+  // The next file has the place of one that has arrived.
+  await notices.sent('0');
+  expect([await notices.sending('a.jpg', 'a'), await notices.sending('b.jpg', 'b')]).toEqual([true, false]);
+});
+
+it('lets no SOS wait behind messages for a phone that never says what it shows', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const asked = vi.spyOn(tray, 'showing').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => asked.mockRestore());
+  for (let messageId = 1; messageId <= 10; messageId++) void show({ messageId });
+  void show({ kind: 'emergency', title: 'Mei needs help' });
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(titles()).toContain('Mei needs help');
 });
 
 it('gives a message the same id in every run', async () => {

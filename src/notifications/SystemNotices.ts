@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { devicePermissions } from '../account/permissions/devicePermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
+import { ago } from '../host/ago.ts';
 import { atMost } from '../host/atMost.ts';
 import type { LocalNotification, ShownNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
@@ -14,10 +15,13 @@ import { alertNotification } from './alertNotification.ts';
 import { CallForHelp } from './CallForHelp.ts';
 import { NoticeRoute } from './NoticeRoute.ts';
 import { noticeChannels } from './noticeChannels.ts';
-import { idForAlert, idForTransfer, noticeIds } from './noticeIds.ts';
+import { idForAlert, idForTransfer, isOneOfMany, noticeIds } from './noticeIds.ts';
 import { type TransferProgress, transferNotification } from './transferNotification.ts';
+import { placesForFiles, whatHasNoRoom } from './whatHasNoRoom.ts';
 
 const saysWhatItShowsWithin = 1_000;
+/** An SOS may wait behind many messages, and none of them asks a phone again that has just been silent. */
+const isLeftAloneFor = 60_000;
 
 type Tray = Omit<typeof LocalNotifications, 'presses'>;
 
@@ -31,6 +35,9 @@ export class SystemNotices {
   private readonly tray: Tray;
   private readonly store: () => SharedPrefsStorageService;
   private ready = false;
+  private wasSilentAt = Number.NEGATIVE_INFINITY;
+  /** The files on their way that have a notification. */
+  private readonly files = new Set<number>();
 
   constructor(tray: Tray, store: () => SharedPrefsStorageService) {
     this.tray = tray;
@@ -45,16 +52,25 @@ export class SystemNotices {
   show(alert: AppAlert): Promise<boolean> {
     if (alert.kind === 'emergency' && !alert.emergencyAlert) return this.showCall(this.callOf(alert));
     const payload = this.payloadFor(NoticeRoute.forAlert(alert));
-    return this.post(() => this.notificationFor(alert, payload));
+    return this.post(async () => {
+      const notification = await this.notificationFor(alert, payload);
+      if (isOneOfMany(notification.id)) await this.makeRoomFor(notification);
+      return notification;
+    });
   }
 
-  /** Shows how far a file on its way has come. */
-  sending(file: string, key: string, transfer: TransferProgress = {}): Promise<boolean> {
+  /** Shows how far a file on its way has come. One that finds no place gets the next that is free. */
+  async sending(file: string, key: string, transfer: TransferProgress = {}): Promise<boolean> {
+    const id = idForTransfer(key);
+    if (!this.files.has(id) && this.files.size >= placesForFiles) return false;
+    this.files.add(id);
     return this.post(() => transferNotification(file, key, transfer));
   }
 
   sent(key: string): Promise<void> {
-    return this.withdraw(idForTransfer(key));
+    const id = idForTransfer(key);
+    this.files.delete(id);
+    return this.withdraw(id);
   }
 
   /** For a start: no file is on its way yet, so whatever says so was left by an earlier run. */
@@ -129,7 +145,13 @@ export class SystemNotices {
     return this.withdrawEach(({ id }, route) => meant.includes(id) && this.isOwn(route));
   }
 
-  /** That of a notice which its operator has ended. */
+  /** The ids of this account's notices that have one. */
+  async shownNotices(): Promise<string[]> {
+    const routes = (await this.whatShows()).map(({ payload }) => NoticeRoute.decode(payload));
+    return routes.flatMap((route) => (route?.notice && this.isOwn(route) ? route.notice : []));
+  }
+
+  /** That of a notice which is over. */
   clearNotice(isMeant: (noticeId: string) => boolean): Promise<void> {
     return this.withdrawEach((_shown, route) => route !== null && isMeant(route.notice) && this.isOwn(route));
   }
@@ -195,6 +217,23 @@ export class SystemNotices {
       await this.setUp();
       return this.tray.show(await make());
     });
+  }
+
+  private async makeRoomFor({ id, channel, payload = '' }: LocalNotification): Promise<void> {
+    const others = (await this.whatShows()).filter((one) => isOneOfMany(one.id) && one.id !== id);
+    const routeOf = (one: ShownNotification) =>
+      one.channelId === noticeChannels.emergencyAlerts.id ? null : NoticeRoute.decode(one.payload);
+    const gone = whatHasNoRoom([...others, { id, channelId: channel.id, payload }], routeOf);
+    for (const one of gone) await this.tray.cancel(one.id);
+  }
+
+  /** None where the phone doesn't say. */
+  private async whatShows(): Promise<readonly ShownNotification[]> {
+    if (ago(this.wasSilentAt) < isLeftAloneFor) return [];
+    const asking = this.tray.showing().catch(() => []);
+    const shown = await atMost(saysWhatItShowsWithin, asking, null);
+    if (!shown) this.wasSilentAt = Date.now();
+    return shown ?? [];
   }
 
   /** Nobody who calls for help waits for a phone that is long in saying what it shows. */

@@ -20,6 +20,9 @@ export function idForAlert({ kind, messageId, noticeId, wakeId }: AppAlert): num
   return (kind === 'message' ? 910_000_000 : 920_000_000) + (fnv1a(key) & 0x7ffff);
 }
 
+/** A message or a notice, or an alarm of the branch that came as one. Of everything else there is one at a time. */
+export const isOneOfMany = (id: number): boolean => id >= 910_000_000;
+
 export const idForTransfer = (key: string): number => 908200 + (fnv1a(key) % 60);
 
 function fnv1a(text: string): number {

@@ -3,7 +3,10 @@ import { perVisit } from '../../account/visit/perVisit.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { idForAlert, isOneOfMany } from '../../notifications/noticeIds.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { whatHasNoRoom } from '../../notifications/whatHasNoRoom.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
@@ -21,8 +24,14 @@ export class LeftToAToast {
     this.visit = visit;
   }
 
+  /** No more of them than would have a notification each. */
   add(alert: AppAlert): void {
-    this.keep([...this.untold, alert]);
+    const all = [...this.untold, alert];
+    const gone = whatHasNoRoom(
+      all.filter((one) => isOneOfMany(idForAlert(one))),
+      NoticeRoute.forAlert,
+    );
+    this.keep(all.filter((one) => !gone.includes(one)));
   }
 
   wasSeen(alert: AppAlert): void {

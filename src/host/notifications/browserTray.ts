@@ -94,8 +94,11 @@ async function close(id: number): Promise<void> {
   for (const one of await shown()) if (one.tag === String(id)) one.close();
 }
 
+/** Chromium knows when each was shown, but lists them by their tags. */
 async function shown(): Promise<Notification[]> {
-  return (await (await workers()?.getRegistration())?.getNotifications()) ?? [];
+  const all: (Notification & { readonly timestamp?: number })[] =
+    (await (await workers()?.getRegistration())?.getNotifications()) ?? [];
+  return all.toSorted((a, b) => (a.timestamp ?? 0) - (b.timestamp ?? 0));
 }
 
 async function takeKeptPress(): Promise<NotificationPress | null> {

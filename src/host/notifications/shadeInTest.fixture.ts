@@ -1,10 +1,11 @@
 import { vi } from 'vitest';
 import type { LocalNotification } from './LocalNotification.ts';
 import { LocalNotifications } from './LocalNotifications.ts';
+import { ShadeOfAPhone } from './ShadeOfAPhone.fixture.ts';
 
 /** For tests: the notifications that stand on the device, by their ids. */
 export function shadeInTest(): Map<number, LocalNotification> {
-  const shade = new Map<number, LocalNotification>();
+  const shade = new ShadeOfAPhone();
   vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
   vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
   vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
