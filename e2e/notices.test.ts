@@ -5,9 +5,10 @@ import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/n
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { speaking } from './speaking.ts';
-import { arriveAt, eventually, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
+import { arriveAt, eventually, isIn, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice({ hard: true });
 beforeEach(() => {
@@ -122,6 +123,28 @@ it('brings up a notice that comes while the app is open, and keeps what must sta
   await standing(page).getByText('Take the ferry.').waitFor();
   operatorStopsNotice(server, id);
   await standing(page).getByText('The ferry is full').waitFor();
+});
+
+it('has a notice that came to a hidden tab read by whoever comes back, also to the page loaded anew', async () => {
+  const { server } = here;
+  const page = await here.newWindow(keepsTheApp);
+  await arriveAt(page, server);
+  await signIn(page, 'diego');
+  await isIn(page, 'Diego Fuentes');
+  for (const comesBack of [() => turn(page, 'visible'), () => page.reload()]) {
+    await eventually(() => server.requestsTo('/wake/pending')).not.toEqual([]);
+    await turn(page, 'hidden');
+    const title = operatorSendsNotice(server, 'Fog on the fell');
+    const listed = page.waitForResponse('**/get_notices');
+    wakes(server, 'diego', { kind: 'broadcast', title, body: '', notice_id: title });
+    await listed;
+    await page.waitForTimeout(1_500);
+    expect(await announcements(page).count()).toBe(0);
+    await comesBack();
+    await announces(page, 'Fog on the fell');
+    await press(page, 'Mark as read');
+    await announcements(page).waitFor({ state: 'hidden' });
+  }
 });
 
 it('lets somebody talk, join and call for help beside a notice that must stay, by finger, mouse and keys', async () => {

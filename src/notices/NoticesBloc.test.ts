@@ -106,6 +106,30 @@ it.each([
   expect([ids(), bloc.lastAnswer.value]).toEqual([[], 'told']);
 });
 
+it('takes each answer but that to a question before the last that was answered', async () => {
+  const answers: ((given: unknown) => void)[] = [];
+  answer = () => new Promise((resolve) => answers.push(resolve));
+  const asks = async () => {
+    const asking = bloc.fetchAndStore();
+    await vi.waitFor(() => expect(answers).not.toEqual([]));
+    const [give] = answers.splice(0);
+    return (given: unknown) => {
+      give?.(given);
+      return asking;
+    };
+  };
+  const list = (id: string) => ({ success: true, body: [notice(id)] });
+  const [first, second, third] = [await asks(), await asks(), await asks()];
+  await third(lost());
+  await second(list('b'));
+  await first(list('a'));
+  // Nobody knows what has come since.
+  expect([ids(), bloc.lastAnswer.value, bloc.hasToAskAgain]).toEqual([['b'], 'noAnswer', true]);
+  answer = () => list('c');
+  await bloc.ask();
+  expect([ids(), bloc.lastAnswer.value, bloc.hasToAskAgain]).toEqual([['c'], 'told', false]);
+});
+
 it("keeps each account's notices and showings apart, and stores no answer for one that has gone", async () => {
   const first = visit.scopeId;
   const everyOpen = notice('a', { show_style: 'every_open' });
@@ -137,7 +161,6 @@ it.each([
 it('keeps the page that is being read, and goes on to what comes meanwhile', async () => {
   await fetched(notice('3'), notice('2'));
   const pages = new NoticePages(bloc);
-  visit.add(pages.follow());
   pages.add(bloc.due);
   pages.act();
   ANoticeThatWasStopped.heard('3');
@@ -150,6 +173,10 @@ it('keeps the page that is being read, and goes on to what comes meanwhile', asy
   expect(pages.page.value).toMatchObject({ notice: { uniqueId: '1' }, action: 'Mark all as read' });
   await fetched();
   expect(pages.page.value).toBeNull();
+  // Whatever went while it was read, the next one comes up.
+  await fetched(notice('0'));
+  pages.add(bloc.due);
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '0' }, action: 'Mark as read' });
 });
 
 it('lets a notice stand that must stay, from when it came up until it runs out or is no longer listed', async () => {

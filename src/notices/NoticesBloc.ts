@@ -1,7 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import { bareNoticeId } from '../messages/bareNoticeId.ts';
 import { quietly } from '../network/quietly.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
@@ -12,6 +15,10 @@ import { NoticeShowRule, noticesDueNow } from './NoticeShowRule.ts';
 import { ShownInThisRun } from './ShownInThisRun.ts';
 import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
 import { NoticesRemoteDataSource, type WhyNoNotices } from './store/NoticesRemoteDataSource.ts';
+
+/** One that an alert has only just told of may not be listed yet. */
+export const isListedWithin = 10_000;
+const wasListed = Number.NEGATIVE_INFINITY;
 
 /** An account's notices, for the dialog, the page and the news mark alike. Nothing here throws. */
 export class NoticesBloc {
@@ -31,9 +38,11 @@ export class NoticesBloc {
   private readonly visit: AccountVisit;
   private readonly local: NoticesLocalDataSource;
   private readonly remote: NoticesRemoteDataSource;
-  /** An answer or a reading that was under way still holds these. */
-  private readonly stoppedSinceAsking = new Set<string>();
-  private fetches = 0;
+  private asked = 0;
+  /** Which question's answer is stored. */
+  private stored = 0;
+  /** The notices that this device tells of, by their bare ids: since when, for those that no list has held yet. */
+  private readonly told = new Map<string, number>();
 
   constructor(visit: AccountVisit, local: NoticesLocalDataSource, remote: NoticesRemoteDataSource) {
     this.visit = visit;
@@ -57,14 +66,46 @@ export class NoticesBloc {
   /** Gives what is stored at once, and then what the server says. A failed fetch changes nothing. */
   async fetchAndStore(): Promise<void> {
     if (this.visit.isOver) return;
-    const fetch = ++this.fetches;
-    this.stoppedSinceAsking.clear();
     if (this.lastAnswer.value !== 'told') this.lastAnswer.next(null);
-    const [fetched] = await Promise.all([this.remote.getNotices(), this.read()]);
-    if (fetch !== this.fetches) return;
-    if (typeof fetched === 'string') return this.lastAnswer.next(fetched);
-    await this.change(() => this.local.syncNotices(this.notStopped(fetched)));
-    this.lastAnswer.next('told');
+    await this.ask();
+  }
+
+  /** An alert tells of one: that is newer than the list. */
+  hasCome(id: string): void {
+    if (id && !ANoticeThatWasStopped.isTooLateFor(id)) {
+      ANoticeThatWasStopped.areBack([id]);
+      this.told.set(bareNoticeId(id), Date.now());
+    }
+    void this.fetchAndStore();
+  }
+
+  get hasToAskAgain(): boolean {
+    return this.lastAnswer.value === 'noAnswer' || [...this.told.values()].some(Number.isFinite);
+  }
+
+  /** Leaves `lastAnswer` as it is until there is another. */
+  async ask(): Promise<void> {
+    const question = ++this.asked;
+    const over = ANoticeThatWasStopped.all;
+    // First the phone: what it shows from now on may be newer than the answer.
+    const [shown] = await Promise.all([SystemNotices.instance.shownNotices(), this.read()]);
+    if (this.visit.isOver) return;
+    const at = Date.now();
+    for (const { uniqueId } of this.notices.value ?? []) this.tellsOf(uniqueId, wasListed);
+    for (const id of shown) this.tellsOf(id, at);
+
+    const answer = await this.remote.getNotices();
+    if (this.visit.isOver) return;
+    const isLatest = () => question === this.asked;
+    if (typeof answer === 'string') {
+      if (isLatest()) this.lastAnswer.next(answer);
+      return;
+    }
+    if (question < this.stored) return;
+    this.stored = question;
+    this.compare(answer, over, at);
+    await this.change(() => this.local.syncNotices(notStopped(answer)));
+    if (isLatest()) this.lastAnswer.next('told');
   }
 
   markRead(id: string): Promise<void> {
@@ -88,10 +129,28 @@ export class NoticesBloc {
     return ShownInThisRun.has(this.visit.scopeId, uniqueId);
   }
 
+  private tellsOf(uniqueId: string, since: number): void {
+    const id = bareNoticeId(uniqueId);
+    if (!this.told.has(id)) this.told.set(id, since);
+  }
+
+  /** What was told of before the server was asked, and isn't in its answer, is over. What was over, and is, has come back. */
+  private compare(answer: readonly NoticeItemEntity[], over: readonly string[], askedAt: number): void {
+    const now = ServerClock.at();
+    const running = answer.filter((notice) => !NoticeShowRule.hasRunOut(notice, now));
+    const listed = new Set(running.map(({ uniqueId }) => bareNoticeId(uniqueId)));
+    ANoticeThatWasStopped.areBack(over.filter((id) => listed.has(id)));
+    for (const id of listed) this.told.set(id, wasListed);
+    for (const [id, since] of this.told) {
+      if (listed.has(id) || askedAt - since < isListedWithin) continue;
+      this.told.delete(id);
+      ANoticeThatWasStopped.heard(id, 'list');
+    }
+  }
+
   /** It leaves the screen at once, whatever the database does. */
   private forget(id: string): void {
-    this.stoppedSinceAsking.add(id);
-    if (this.notices.value) this.notices.next(this.notStopped(this.notices.value));
+    if (this.notices.value) this.notices.next(notStopped(this.notices.value));
     void this.change(() => this.local.forgetOne(id));
   }
 
@@ -104,10 +163,9 @@ export class NoticesBloc {
 
   private async read(): Promise<void> {
     const stored = await this.local.getAllNotices().catch(() => this.notices.value ?? []);
-    if (!this.visit.isOver) this.notices.next(this.notStopped(stored));
-  }
-
-  private notStopped(notices: readonly NoticeItemEntity[]): NoticeItemEntity[] {
-    return notices.filter(({ uniqueId }) => !this.stoppedSinceAsking.has(uniqueId));
+    if (!this.visit.isOver) this.notices.next(notStopped(stored));
   }
 }
+
+const notStopped = (notices: readonly NoticeItemEntity[]) =>
+  notices.filter(({ uniqueId }) => !ANoticeThatWasStopped.wasStopped(uniqueId));

@@ -1,4 +1,4 @@
 import { Subject } from 'rxjs';
 
-/** Something told of a notice, which the server now lists. */
-export const aNoticeCame = new Subject<void>();
+/** An alert tells of a notice: its id, or an empty text where it has none. */
+export const aNoticeCame = new Subject<string>();

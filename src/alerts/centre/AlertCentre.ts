@@ -4,6 +4,7 @@ import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { ago } from '../../host/ago.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
 import { aNoticeCame } from '../../notices/aNoticeCame.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -55,13 +56,16 @@ export class AlertCentre {
     const wakeId = alert.wakeId.trim();
     if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert)) return;
     if (!this.isFirstTime(wakeId)) return;
-    if (alert.kind === 'broadcast') aNoticeCame.next();
+    const { noticeId, messageId } = alert;
+    // A message to everybody is no notice.
+    if (alert.kind === 'broadcast' && (noticeId || messageId < 1)) aNoticeCame.next(noticeId);
     const isLooking = this.somebodyIsLooking;
     const isEmergency = AppAlert.isEmergency(alert);
     if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
     else if (alert.kind === 'call') return;
-    else if (isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId)) return;
+    else if (isKnownOrDeleted(AppAlert.conversationOf(alert), messageId)) return;
+    else if (ANoticeThatWasStopped.wasStopped(noticeId)) return;
     else if (isLooking) return tellSomebodyLooking(alert);
 
     const answered = new AnsweredOnce(prefs());

@@ -2,6 +2,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
 import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { idForAlert, isOneOfMany } from '../../notifications/noticeIds.ts';
@@ -32,6 +33,15 @@ export class LeftToAToast {
       NoticeRoute.forAlert,
     );
     this.keep(all.filter((one) => !gone.includes(one)));
+  }
+
+  /** They know of it, or it is no news any more. */
+  isSettled({ noticeId, ...message }: AppAlert): boolean {
+    return (
+      isKnownOrDeleted(AppAlert.conversationOf(message), message.messageId) ||
+      ShownInThisRun.has(this.visit.scopeId, noticeId) ||
+      ANoticeThatWasStopped.wasStopped(noticeId)
+    );
   }
 
   wasSeen(alert: AppAlert): void {
@@ -69,10 +79,6 @@ export class LeftToAToast {
   }
 
   private get untold(): readonly AppAlert[] {
-    return this.alerts.filter(
-      (alert) =>
-        !isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId) &&
-        !ShownInThisRun.has(this.visit.scopeId, alert.noticeId),
-    );
+    return this.alerts.filter((alert) => !this.isSettled(alert));
   }
 }

@@ -13,7 +13,6 @@ import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications, type ToastOptions } from '../../ui/toasts/AppNotifications.ts';
-import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
 import { LeftToAToast } from './LeftToAToast.ts';
 
 const looks = {
@@ -64,8 +63,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       whenLocked: notice(onlyThatItCame[kind]),
       dedupeKey,
       news: {
-        isKnown: () =>
-          isBeingRead(alert) || isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId),
+        isKnown: () => isBeingRead(alert) || left.isSettled(alert),
         wasSeen: () => left.wasSeen(alert),
       },
       ...open,

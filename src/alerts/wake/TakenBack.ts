@@ -1,7 +1,6 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { readObject } from '../../host/readers.ts';
-import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import { isGoingOn, readEmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
@@ -11,12 +10,11 @@ export const TakenBack = {
   applies(event: JsonObject): boolean {
     if (event.kind !== 'message' && event.kind !== 'broadcast') return false;
     const { withdrawn, notice_id, message_id, emergency_alert } = { ...event, ...readObject(event.data) };
-    const notice = bareNoticeId(textForm(notice_id));
     const alarm = readEmergencyAlertMark(emergency_alert);
     return (
       withdrawn === true ||
       (alarm !== null && !isGoingOn(alarm)) ||
-      (notice !== '' && ANoticeThatWasStopped.wasStopped(`notice-${notice}`)) ||
+      ANoticeThatWasStopped.isTooLateFor(textForm(notice_id)) ||
       ChatCache.of(AccountVisit.current.value).knowsDeleted(parseInteger(textForm(message_id)) ?? 0)
     );
   },

@@ -1,6 +1,8 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useState } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
 import { useTurnOf } from '../../calls/interruptions/useTurnOf.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
@@ -10,27 +12,37 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useValue } from '../../ui/useValue.ts';
+import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { NoticeShowRule } from '../NoticeShowRule.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
 
+/** A press on a notification brings the app up, and then closes whatever lies over it. */
+const aLookTakes = 500;
+
 /**
- * Puts the notices that are due over the screen that calls this. The dialog steps aside while that screen is covered,
- * and for all that comes first. Those that must stay have none: `StandingNotices` shows them, also while somebody else
- * needs help.
+ * Puts the notices that are due over the screen that calls this, as soon as somebody looks at it. The dialog steps aside
+ * while nobody does, and for all that comes first. Those that must stay have none: `StandingNotices` shows them, also
+ * while somebody else needs help. The voice needs nobody who looks, and waits by itself until it is quiet.
  */
 export function useDueNotices(): void {
   const visit = useValue(AccountVisit.current);
   const bloc = NoticesBloc.of(visit);
   const stored = useValue(bloc.notices);
+  const isOnScreen = useValue(appLifecycle) === 'resumed';
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
   const turn = useTurnOf('dueNotice');
-  const isSeen = useIsInFront() && !isLocked && turn !== 'later';
+  const isInFront = useIsInFront();
+  const isSeen = useHasLasted(isOnScreen && !isLocked, aLookTakes) && isInFront && turn !== 'later';
   const mayAsk = isSeen && turn === 'now';
-  const pages = useMemo(() => new NoticePages(bloc), [bloc]);
+  const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
+
+  useEffect(() => {
+    if (visit && stored && isOnScreen) giveToTheVoice(visit, bloc.due);
+  }, [visit, bloc, stored, isOnScreen]);
 
   useEffect(() => {
     const due = stored && isSeen ? bloc.due : [];
@@ -40,18 +52,34 @@ export function useDueNotices(): void {
     void bloc.wereShown(shown.map(({ uniqueId }) => uniqueId));
     if (!mayAsk) return;
     AudioPlayerHelper.playNotif();
-    void quietly(() => readTheNoticesOut(due, getIt.get(TtsService), new SaidMarks(prefs(), visit.scopeId)));
     pages.add(toClose);
   }, [visit, bloc, stored, isSeen, mayAsk, pages]);
-
-  useEffect(() => {
-    const following = pages.follow();
-    return () => following.unsubscribe();
-  }, [pages]);
 
   useEffect(() => {
     if (!hasPages || !mayAsk) return;
     const showing = showNoticesDialog(pages);
     return () => showing.unsubscribe();
   }, [pages, hasPages, mayAsk]);
+}
+
+const givenToTheVoice = perVisit(() => new Set<string>());
+
+function giveToTheVoice(visit: AccountVisit, due: readonly NoticeItemEntity[]): void {
+  const given = givenToTheVoice(visit);
+  const others = due.filter(({ uniqueId }) => !given.has(uniqueId));
+  for (const { uniqueId } of others) given.add(uniqueId);
+  void quietly(() => readTheNoticesOut(others, getIt.get(TtsService), new SaidMarks(prefs(), visit.scopeId)));
+}
+
+function useHasLasted(is: boolean, milliseconds: number): boolean {
+  const [hasLasted, setHasLasted] = useState(false);
+  useEffect(() => {
+    if (!is) return;
+    const timer = setTimeout(setHasLasted, milliseconds, true);
+    return () => {
+      clearTimeout(timer);
+      setHasLasted(false);
+    };
+  }, [is, milliseconds]);
+  return is && hasLasted;
 }

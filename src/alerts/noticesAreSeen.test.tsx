@@ -1,0 +1,289 @@
+// @vitest-environment jsdom
+import { act, render } from '@testing-library/react';
+import axios from 'axios';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
+import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { NoticePages } from '../notices/due/NoticePages.ts';
+import { useDueNotices } from '../notices/due/useDueNotices.ts';
+import { NoticesBloc } from '../notices/NoticesBloc.ts';
+import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
+import { notices } from '../notices/start.ts';
+import { NoticeRoute } from '../notifications/NoticeRoute.ts';
+import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
+import { getIt } from '../services.ts';
+import { TtsService } from '../speech/TtsService.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
+import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
+import { dismissAllModals } from '../ui/layout/modals.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { OnTheAir } from '../voice/OnTheAir.ts';
+import { AlertCentre } from './centre/AlertCentre.ts';
+
+const toasts = AppNotifications.instance;
+const busy: FakeAnswer = { status: 429 };
+let lastId = 0;
+
+function Home() {
+  useDueNotices();
+  return null;
+}
+
+/** Ada has the app open. Each server's notices have ids of their own. */
+async function start() {
+  const ada = await AccountInTest.start();
+  const { store } = ada;
+  await ada.switchTo(`ada-${++lastId}`);
+  const { visit } = ada;
+  const live = new LiveStateService();
+  const database = new LocalStore(memoryDatabase);
+  aQuietChannel(store);
+  getIt.lazySingleton(LiveStateService, () => live);
+  getIt.lazySingleton(TtsService, () => new TtsService(store));
+  getIt.lazySingleton(UpdateClient, () => new UpdateClient(axios, store));
+  getIt.lazySingleton(LocalStore, () => database);
+  await database.database;
+  const spoken = vi.spyOn(TtsService.prototype, 'speakNotification').mockResolvedValue({} as never);
+  const shade = shadeInTest();
+  onTestFinished(toasts.hostIsPresent());
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  onTestFinished(() => {
+    appLifecycle.next('resumed');
+    ThePhoneIsLocked.instance.locked.next(false);
+    OnTheAir.instance.hold('her', null);
+    toasts.clear();
+    dismissAllModals();
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  const centre = new AlertCentre();
+  const listed = new Map<string, { unique_id: string; title: string; ends_at?: string }>();
+  const pages = NoticePages.of(visit);
+  const day = {
+    listed,
+    shade,
+    answers: true,
+    /** Without it, neither an alert nor the operator's word comes. */
+    hasALine: true,
+    get read() {
+      return pages.page.value?.notice.title ?? null;
+    },
+    spoken: () => spoken.mock.calls.map(([{ text }]) => text),
+    pass: (milliseconds: number) =>
+      act(async () => {
+        if (appLifecycle.value === 'resumed') centre.setOnScreen(true);
+        await vi.advanceTimersByTimeAsync(milliseconds);
+        await new Promise(setImmediate);
+      }),
+    /** Gives the notice's id, and how its alert comes, which may be late. */
+    sends(more: { show_style?: string; speak_requested?: boolean; ends_at?: string } = {}) {
+      const id = `${++lastId}`;
+      listed.set(id, { unique_id: `notice-${id}`, title: id, ...more });
+      return { id, alertComes: () => day.tells(id) };
+    },
+    /** It may have run out already. */
+    putsOffTheEndOf(id: string) {
+      listed.set(id, { unique_id: `notice-${id}`, title: id });
+      return day.tells(id);
+    },
+    async tells(id: string) {
+      const event = { wake_id: ++lastId, kind: 'broadcast', title: id, data: { notice_id: id } };
+      if (day.hasALine) await centre.raiseUnlessAnswered(event);
+    },
+    ends(id: string) {
+      listed.delete(id);
+      const word = { event_id: `${++lastId}`, data: { unique_id: `notice-${id}` } };
+      if (day.hasALine) live.handle('live:notice-stopped', word);
+    },
+    looks(does: boolean) {
+      if (does !== (appLifecycle.value === 'resumed')) appLifecycle.next(does ? 'resumed' : 'hidden');
+      centre.setOnScreen(does);
+    },
+    needsHelp: (does: boolean) => OnTheAir.instance.hold('her', does ? 'sos' : null),
+    locks: (does: boolean) => ThePhoneIsLocked.instance.locked.next(does),
+    /** On a notification, which closes whatever is open. */
+    presses: dismissAllModals,
+    turnsThePage: () => pages.act(),
+    cardsGo() {
+      for (const { id } of toasts.showing.value) toasts.remove(id);
+    },
+    /** The titles of what tells of a notice. */
+    told: () => ({
+      cards: toasts.showing.value.map(({ message }) => message),
+      outside: [...shade.values()]
+        .filter(({ payload = '' }) => NoticeRoute.decode(payload)?.notice)
+        .map(({ title }) => title),
+    }),
+    isSeen: (id: string) => ShownInThisRun.has(visit.scopeId, id),
+    standing: () => NoticesBloc.of(visit).standing.map(({ title }) => title),
+  };
+  ada.answer = (path) => {
+    if (!path.endsWith('/get_notices')) return answerWith({});
+    return day.answers ? { data: { success: true, body: [...listed.values()] } } : busy;
+  };
+  day.looks(true);
+  notices.accountSettled?.notices?.(visit, {} as never);
+  const home = render(<Home />);
+  onTestFinished(() => home.unmount());
+  await day.pass(1_000);
+  return day;
+}
+
+it('shows whoever comes back by a press what came while nobody looked', async () => {
+  const day = await start();
+  day.looks(false);
+  const { id, alertComes } = day.sends();
+  await alertComes();
+  await day.pass(5_000);
+  expect([day.read, day.told().outside]).toEqual([null, [id]]);
+  day.looks(true);
+  await day.pass(100);
+  day.presses();
+  await day.pass(1_000);
+  expect(day.read).toBe(id);
+
+  // It steps aside while nobody looks, and a press ends what is being looked at.
+  day.looks(false);
+  await day.pass(1_000);
+  day.looks(true);
+  day.presses();
+  await day.pass(1_000);
+  expect(day.read).toBe(id);
+  day.presses();
+  await day.pass(1_000);
+  expect(day.read).toBeNull();
+});
+
+it("has a notice that comes during a colleague's SOS read aloud once, on a locked phone too", async () => {
+  const day = await start();
+  day.needsHelp(true);
+  const first = day.sends({ show_style: 'must_read', speak_requested: true });
+  await first.alertComes();
+  await day.pass(1_000);
+  day.locks(true);
+  const second = day.sends({ speak_requested: true });
+  await second.alertComes();
+  await day.pass(1_000);
+  expect([day.standing(), day.read]).toEqual([[first.id], null]);
+  day.locks(false);
+  day.needsHelp(false);
+  await day.pass(1_000);
+  expect(day.read).toBe(second.id);
+  expect(day.spoken()).toEqual([`Channel notice. ${first.id}.`, `Channel notice. ${second.id}.`]);
+});
+
+it('asks again when the server was busy', async () => {
+  const day = await start();
+  day.answers = false;
+  const { id, alertComes } = day.sends();
+  await alertComes();
+  await day.pass(1_000);
+  day.answers = true;
+  expect(day.read).toBeNull();
+  await day.pass(11_000);
+  expect(day.read).toBe(id);
+});
+
+it('tells no more of a notice that is over, by whichever way it was told and its end was heard', async () => {
+  const day = await start();
+  day.needsHelp(true);
+  const { id, alertComes } = day.sends();
+  await alertComes();
+  expect(day.told().cards).toHaveLength(1);
+  day.ends(id);
+  expect(day.told().cards).toEqual([]);
+  day.looks(false);
+  await day.pass(1_000);
+  expect(day.told().outside).toEqual([]);
+
+  // Nobody tells of the end, and no list has ever held it.
+  const another = day.sends();
+  day.answers = false;
+  await another.alertComes();
+  await day.pass(1_000);
+  expect(day.told().outside).toEqual([another.id]);
+  day.hasALine = false;
+  day.ends(another.id);
+  day.answers = true;
+  await day.pass(25_000);
+  expect(day.told().outside).toEqual([]);
+
+  // Its end was put off.
+  day.hasALine = true;
+  await day.putsOffTheEndOf(another.id);
+  await day.pass(25_000);
+  expect(day.told().outside).toEqual([another.id]);
+});
+
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1_000).toISOString();
+
+/** The same for each seed. */
+function dice(seed: number) {
+  let state = seed;
+  return (sides: number) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor((state / 2 ** 32) * sides);
+  };
+}
+
+it.each(Array.from({ length: 40 }, (_, at) => at + 1))(
+  'has everything seen that is news, on day %i',
+  async (seed) => {
+    const throws = dice(seed);
+    const day = await start();
+    const late: (() => unknown)[] = [];
+    const anyListed = () => [...day.listed.keys()][throws(day.listed.size)];
+    const steps: (() => unknown)[] = [
+      () => day.sends().alertComes(),
+      () => day.sends({ show_style: 'must_read' }).alertComes(),
+      () => late.push(day.sends().alertComes),
+      async () => {
+        for (const comes of late.splice(0)) await comes();
+      },
+      () => day.sends({ ends_at: inSeconds(throws(30)) }).alertComes(),
+      async () => {
+        const id = anyListed();
+        if (id) await day.putsOffTheEndOf(id);
+      },
+      () => day.ends(anyListed() ?? ''),
+      () => day.ends(anyListed() ?? ''),
+      () => day.looks(false),
+      () => day.looks(true),
+      () => day.presses(),
+      () => day.turnsThePage(),
+      () => day.cardsGo(),
+      () => day.needsHelp(throws(2) === 0),
+      () => day.locks(throws(2) === 0),
+      () => {
+        day.answers = throws(3) > 0;
+      },
+      () => {
+        day.hasALine = throws(3) > 0;
+      },
+    ];
+    for (let step = 0; step < 25; step++) {
+      await steps[throws(steps.length)]?.();
+      await day.pass([0, 50, 700, 12_000][throws(4)] ?? 0);
+    }
+
+    Object.assign(day, { answers: true, hasALine: true });
+    day.needsHelp(false);
+    day.locks(false);
+    day.looks(false);
+    await day.pass(30_000);
+    day.looks(true);
+    await day.pass(30_000);
+    const now = inSeconds(0);
+    const running = [...day.listed.values()].filter(({ ends_at = '9' }) => ends_at > now);
+    const listed = running.map(({ title }) => title);
+    expect(listed.filter((id) => !day.isSeen(id))).toEqual([]);
+    const { cards, outside } = day.told();
+    expect([day.read, ...cards, ...outside].filter((title) => title && !listed.includes(title))).toEqual([]);
+  },
+);
