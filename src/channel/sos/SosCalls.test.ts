@@ -786,6 +786,7 @@ describe('what the service says to a call for help', () => {
       'live',
     ],
     ['that it knows them on another channel', { ok: false, error: 'channel_mismatch' }, 'live', 'live'],
+    ['that their admission has aged', { ok: false, error: 'policy_revision_stale' }, 'live', 'live'],
     ['that it has yet to decide', { status: 'pending' }, 'live', 'live'],
     ['nothing', silence, 'live', 'live'],
     ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
@@ -811,6 +812,17 @@ describe('what the service says to a call for help', () => {
         expect(asked()).not.toContain('ptt-end-sos');
         expect(session.line.displayName).toBe('Kim');
       }
+    },
+  );
+
+  it.each([{ ok: false, error: 'policy_revision_stale' }, { error: 'channel_mismatch' }])(
+    'is a no where three new admissions change nothing: %j',
+    async (no) => {
+      const { sos, service, stands, asked } = await onTheChannel();
+      service.answers['ptt-start-sos'] = () => no;
+      void sos.sosStart();
+      await pass(120);
+      expect([stands.at(-1), asked().length, service.connects.length]).toEqual(['stopped', 4, 4]);
     },
   );
 
@@ -846,7 +858,7 @@ describe('what the service says to a call for help', () => {
     expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
   });
 
-  it.each(['server_error', 'rejoin_required'])(
+  it.each(['server_error', 'rejoin_required', 'policy_revision_stale'])(
     'to its end counts only as heard without "%s"',
     async (error) => {
       const { sos, service, asked } = await onTheChannel();

@@ -14,7 +14,7 @@ import { SosEnds } from './SosEnds.ts';
 import { SosPriorityCallState } from './SosPriorityCallState.ts';
 import { SosReports } from './SosReports.ts';
 import { type SosRefusal, sosRefusal } from './sosRefusal.ts';
-import { sosTroubleIn } from './sosTroubleIn.ts';
+import { type SosTrouble, sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
 import { type SosRequest, UnfinishedSos } from './UnfinishedSos.ts';
 
@@ -25,6 +25,8 @@ const answersWithin = 5 * seconds;
 /** Whoever has cut in on a talk with a call for help has told the channel of it. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
+/** In a row. Each breaks the line, and where they change nothing, the service means it. */
+const mostAdmissions = 3;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
 
@@ -55,6 +57,8 @@ export class SosCalls extends SessionPart {
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
   private standsSoSince = 0;
+  /** Those that an answer asked for, since the last one that didn't. */
+  private admissions = 0;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
@@ -372,15 +376,24 @@ export class SosCalls extends SessionPart {
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer, { isAskedAgain });
     // They ask again when they are back.
-    if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch();
-    else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
-    else if (call.status === 'granted') {
+    if (this.getsAnAdmission(trouble)) return;
+    if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
+    else if (!trouble && call.status === 'granted') {
       this.granted(request, call);
       if (hasNewcomers) void this.remindTheChannel();
     } else {
       const reasonCode = call.reasonCode ?? 'sos_priority_denied';
       this.failed('refused', { why: t('sos.notGranted'), reasonCode }, { leavesNothing: !isAskedAgain });
     }
+  }
+
+  /** The same connection would bring the same answer. False where no other admission helps. */
+  getsAnAdmission(trouble: SosTrouble | null): boolean {
+    const mayHelp = trouble === 'needsAnAdmission' && this.admissions < mostAdmissions;
+    if (mayHelp) void this.stay.rebuilding.rebuildAfterAdmissionMismatch();
+    if (mayHelp) this.admissions += 1;
+    else if (trouble !== 'unanswered') this.admissions = 0;
+    return mayHelp;
   }
 
   private granted(request: SosRequest, call: SosPriorityCallState): void {

@@ -110,7 +110,9 @@ export class SosEnds extends SessionPart {
     const { requestId } = ended;
     this.due.delete(requestId);
     const answer = await tellOfSos(this.session, 'end', ended);
-    if (sosTroubleIn(answer)) {
+    const trouble = sosTroubleIn(answer);
+    const getsAnAdmission = this.session.sos.getsAnAdmission(trouble);
+    if (getsAnAdmission || trouble === 'unanswered' || trouble === 'notOnTheChannel') {
       this.keep(ended);
       this.due.add(requestId);
       this.wait();
