@@ -1,6 +1,9 @@
+import { timer } from 'rxjs';
 import { NetworkInfoBloc } from '../network/NetworkInfoBloc.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
+import { Reserve } from '../storage/Reserve.ts';
+import { whatIsKnown } from '../storage/whatIsKnown.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope, copiedTexts } from './CustomerAccountScope.ts';
@@ -18,6 +21,8 @@ import { SessionKeeper } from './session/SessionKeeper.ts';
 import { hasSignedOut } from './visit/AccountLeaving.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
 
+const looksAtTheReserveEvery = 600_000;
+
 export const account: SubjectStart = {
   register(store) {
     getIt.lazySingleton(
@@ -33,10 +38,14 @@ export const account: SubjectStart = {
         ),
     );
     getIt.factory(NetworkInfoBloc, () => new NetworkInfoBloc());
+    whatIsKnown.isNeeded = () => handedToTheAccount.all.isCarried();
     handedToTheAccount.fill({ heardOfMe: (me) => MyAccount.instance.heard(store, me) });
   },
 
-  later: { localStore: () => getIt.get(LocalStore).warmUp() },
+  later: {
+    localStore: () => getIt.get(LocalStore).warmUp(),
+    reserve: ({ running }) => running.add(timer(0, looksAtTheReserveEvery).subscribe(() => Reserve.keep())),
+  },
 
   accountCame: {
     sessionKeeper(visit, { store }) {

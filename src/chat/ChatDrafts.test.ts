@@ -45,14 +45,15 @@ it('keeps the latest fifty for two weeks, and starts over on what it cannot read
   expect(drafts.read(to(51))).toBe('');
 });
 
-it('keeps what found no room for as long as the page, whatever is read anew from the disk', async () => {
+it('says when the device has no room for what is being written', async () => {
   let toldOf = 0;
   drafts.notStored.subscribe(() => toldOf++);
-  vi.spyOn(chat.store, 'setStringValue').mockRejectedValueOnce(new Error('QuotaExceededError'));
+  const isKept = vi.spyOn(chat.store, 'isKept').mockReturnValue(false);
   drafts.write(team, 'On my way');
   await vi.advanceTimersByTimeAsync(400);
-  expect([toldOf, stored(), drafts.read(team)]).toEqual([1, null, 'On my way']);
+  expect([toldOf, drafts.read(team)]).toEqual([1, 'On my way']);
+  isKept.mockReturnValue(true);
   drafts.write({ scope: 'branch' }, 'Hello');
   await vi.advanceTimersByTimeAsync(400);
-  expect(Object.keys(stored())).toEqual(['team:0', 'branch:0']);
+  expect([toldOf, Object.keys(stored())]).toEqual([1, ['team:0', 'branch:0']]);
 });

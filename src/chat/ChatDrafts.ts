@@ -38,7 +38,7 @@ export class ChatDrafts {
   /** The conversation whose draft has changed. */
   readonly changes = new Subject<ConversationId>();
   private readonly visit: AccountVisit;
-  /** Laid over what is stored, until they are stored themselves. A blank one removes. */
+  /** Laid over what is stored, until the person pauses. A blank one removes. */
   private readonly unsaved = new Map<string, Draft>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -78,18 +78,12 @@ export class ChatDrafts {
     clearTimeout(this.timer);
     if (this.unsaved.size === 0) return;
     const drafts = [...this.all()].map(([name, { text, at }]) => [name, { text, at: localIsoTime(at) }]);
-    const saved = [...this.unsaved];
-    const key = keyFor(this.visit.scopeId);
-    const isStored =
-      drafts.length > 0
-        ? prefs().setStringValue(key, JSON.stringify(Object.fromEntries(drafts)))
-        : prefs().removeKey(key);
-    isStored.then(
-      () => {
-        for (const [name, draft] of saved) if (this.unsaved.get(name) === draft) this.unsaved.delete(name);
-      },
-      () => drafts.length > 0 && this.notStored.next(),
-    );
+    this.unsaved.clear();
+    const [store, key] = [prefs(), keyFor(this.visit.scopeId)];
+    if (drafts.length === 0) return void store.removeKey(key);
+    void store
+      .setStringValue(key, JSON.stringify(Object.fromEntries(drafts)))
+      .then(() => store.isKept(key) || this.notStored.next());
   }
 
   /** Written before the server, or an earlier version of the app, named the team or the branch. */

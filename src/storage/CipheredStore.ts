@@ -1,15 +1,18 @@
 import {
   answer,
-  type Connection,
   change,
+  readAll,
   readFrom,
   type SettingsDatabase,
   write,
+  writeAll,
 } from './SettingsDatabase.ts';
 import type { SecureStore } from './SharedPrefsStorageService.ts';
+import { whatIsKnown } from './whatIsKnown.ts';
 import { inTurn } from './withLock.ts';
 
 const ivLength = 12;
+const keyName = 'secure_values';
 
 /**
  * Secrets as AES-GCM text on the disk. What is done with one key happens in the order of the calls, although
@@ -17,58 +20,119 @@ const ivLength = 12;
  */
 export class CipheredStore implements SecureStore {
   private readonly database: SettingsDatabase;
-  /** What the disk had no room for. It counts as long as what lay there instead still does. */
-  private readonly unsaved = new Map<string, { readonly value: string; readonly over: string }>();
+  /** As last read or written, still enciphered. It serves while the disk can't be read. */
+  private readonly onDisk = new Map<string, unknown>();
+  /** What the disk has yet to take; null for a removal. A value counts as long as nothing newer lies there. */
+  private readonly onItsWay = new Map<string, string | null>();
+  /** Lies in the same database, and no script can take it out of the browser. */
+  private cipherKey: CryptoKey | null = null;
 
   constructor(database: SettingsDatabase) {
     this.database = database;
   }
 
-  read(key: string): Promise<string | null> {
-    return inTurn(turnOf(key), () =>
-      this.database.use(async ({ db, cipherKey }) => {
-        const stored: unknown = await answer(readFrom(db, 'secure').get(key));
-        const unsaved = this.unsaved.get(key);
-        if (unsaved?.over === String(stored)) {
-          // There may be room by now.
-          await this.save({ db, cipherKey }, key, unsaved.value).catch(() => {});
-          return unsaved.value;
-        }
-        if (stored === undefined) return null;
-        const value = await decipher(cipherKey, key, stored);
-        if (value === null) await removeDamaged(db, key, stored);
-        return value;
-      }),
-    );
-  }
-
-  keys(): Promise<string[]> {
-    return this.database.use(async ({ db }) =>
-      (await answer(readFrom(db, 'secure').getAllKeys())).map(String),
-    );
-  }
-
-  write(key: string, value: string): Promise<void> {
-    return inTurn(turnOf(key), () => this.database.use((connection) => this.save(connection, key, value)));
-  }
-
-  remove(key: string): Promise<void> {
-    return inTurn(turnOf(key), () => {
-      this.unsaved.delete(key);
-      return this.database.use(({ db }) => write(db, 'secure', key, undefined));
+  /** Fails where the disk can't be read. */
+  load(): Promise<void> {
+    return this.database.use(async (db) => {
+      const [stored, key] = await Promise.all([readAll(db, 'secure'), storedKey(db)]);
+      for (const [name, value] of stored) this.onDisk.set(name, value);
+      this.cipherKey = key;
     });
   }
 
-  private async save({ db, cipherKey }: Connection, key: string, value: string): Promise<void> {
-    const sealed = await encipher(cipherKey, key, value);
-    try {
-      await write(db, 'secure', key, sealed);
-      this.unsaved.delete(key);
-    } catch (error) {
-      const over = String(await answer(readFrom(db, 'secure').get(key)));
-      this.unsaved.set(key, { value, over });
-      throw error;
+  async putBack(db: IDBDatabase): Promise<void> {
+    if (this.cipherKey) await writeAll(db, 'keys', new Map([[keyName, this.cipherKey]]));
+    await writeAll(db, 'secure', this.onDisk);
+  }
+
+  forget(): void {
+    this.onDisk.clear();
+    this.cipherKey = null;
+  }
+
+  read(key: string): Promise<string | null> {
+    return this.database.ask(
+      (db) => inTurn(turnOf(key), () => this.lookUp(db, key)),
+      () => this.known(key),
+    );
+  }
+
+  async keys(): Promise<string[]> {
+    const stored = await this.database.ask(
+      async (db) => (await answer(readFrom(db, 'secure').getAllKeys())).map(String),
+      () => [...this.onDisk.keys()],
+    );
+    const isThere = (key: string) => this.onItsWay.get(key) !== null;
+    return [...new Set([...stored, ...this.onItsWay.keys()])].filter(isThere);
+  }
+
+  write(key: string, value: string): Promise<void> {
+    return this.save(key, value);
+  }
+
+  remove(key: string): Promise<void> {
+    return this.save(key, null);
+  }
+
+  isKept(key: string): boolean {
+    return !this.onItsWay.has(key);
+  }
+
+  private async lookUp(db: IDBDatabase, key: string): Promise<string | null> {
+    const before = this.onItsWay.get(key);
+    const [stored, cipherKey] = await Promise.all([
+      answer<unknown>(readFrom(db, 'secure').get(key)),
+      storedKey(db),
+    ]);
+    const known = this.onDisk.get(key);
+    const isNews = String(stored) !== String(known);
+    this.note(key, stored);
+    const waits = this.onItsWay.get(key);
+    // What was removed stays so: a worker may have renewed a session that is over.
+    const counts = waits === null || waits !== before || !isNews;
+    if (waits !== undefined && counts) return waits;
+    this.onItsWay.delete(key);
+    const value = stored !== undefined && cipherKey ? await decipher(cipherKey, key, stored) : null;
+    if (value !== null) return value;
+    if (isNews && known !== undefined && (await whatIsKnown.isNeeded())) {
+      this.note(key, known);
+      await this.putBack(db);
+      return this.known(key);
     }
+    if (stored !== undefined) await removeDamaged(db, key, stored);
+    return null;
+  }
+
+  private async known(key: string): Promise<string | null> {
+    const waits = this.onItsWay.get(key);
+    if (waits !== undefined) return waits;
+    const stored = this.onDisk.get(key);
+    return stored && this.cipherKey ? decipher(this.cipherKey, key, stored) : null;
+  }
+
+  private save(key: string, value: string | null): Promise<void> {
+    this.onItsWay.set(key, value);
+    const work = async (db: IDBDatabase, again: boolean) => {
+      if (again) await this.lookUp(db, key);
+      const latest = this.onItsWay.get(key);
+      if (latest === undefined) return;
+      const sealed = latest === null ? undefined : await this.encipher(db, key, latest);
+      await write(db, 'secure', key, sealed);
+      this.note(key, sealed);
+      if (this.onItsWay.get(key) === latest) this.onItsWay.delete(key);
+    };
+    const inItsTurn = (db: IDBDatabase, again: boolean) => inTurn(turnOf(key), () => work(db, again));
+    return this.database.store(turnOf(key), inItsTurn, value?.length ?? 0);
+  }
+
+  private async encipher(db: IDBDatabase, key: string, value: string): Promise<unknown> {
+    this.cipherKey = await sharedKey(db);
+    return encipher(this.cipherKey, key, value);
+  }
+
+  private note(key: string, stored: unknown): void {
+    if (stored === undefined) this.onDisk.delete(key);
+    else this.onDisk.set(key, stored);
   }
 }
 
@@ -86,6 +150,27 @@ async function encipher(cipherKey: CryptoKey, key: string, value: string): Promi
   sealed.set(iv);
   sealed.set(new Uint8Array(text), ivLength);
   return sealed;
+}
+
+async function storedKey(db: IDBDatabase): Promise<CryptoKey | null> {
+  const key: unknown = await answer(readFrom(db, 'keys').get(keyName));
+  return key instanceof CryptoKey ? key : null;
+}
+
+/** It is stored before anything is enciphered with it: another page may be starting for the first time, too. */
+async function sharedKey(db: IDBDatabase): Promise<CryptoKey> {
+  const existing = await storedKey(db);
+  if (existing) return existing;
+  let key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
+  await change(db, 'keys', (store) => {
+    // The first key stored counts for all.
+    const first: IDBRequest<unknown> = store.get(keyName);
+    first.onsuccess = () => {
+      if (first.result instanceof CryptoKey) key = first.result;
+      else store.put(key, keyName);
+    };
+  });
+  return key;
 }
 
 /** Null for a damaged value. */

@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs';
 import { readList, readObject } from '../host/readers.ts';
-import { answer, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
+import { answer, readAll, readFrom, type SettingsDatabase, write, writeAll } from './SettingsDatabase.ts';
 import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
 
 /** The plain settings in memory, in step with the disk: the phone's unseen page and the service worker write there too. */
@@ -11,23 +11,30 @@ export class PlainMirror implements PlainStore {
   private readonly database: SettingsDatabase;
   private readonly others: BroadcastChannel;
   private readonly entries = new Map<string, PlainEntry>();
-  /** As last read or written. Only what is new there is taken over: what the disk had no room for stays as it is here. */
+  /** As last read or written. Only what is new there is taken over: what the disk has refused stays as it is here. */
   private readonly onDisk = new Map<string, PlainEntry>();
-  /** What the disk had no room for. Each reload tries again, for nobody else would write the same value twice. */
-  private readonly unsaved = new Set<string>();
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
 
   constructor(database: SettingsDatabase, channelName: string) {
     this.database = database;
-    database.closed.subscribe(() => void this.reload().catch(() => {}));
+    database.closed.subscribe(() => void this.reload());
     this.others = new BroadcastChannel(channelName);
     this.others.onmessage = ({ data }) => {
       if (typeof data !== 'string') return this.toldByOthers.next(data);
-      // Only the disk knows whose write came last. A page that can't ask it keeps what it has.
-      this.lookUp(data).catch(() => {});
+      // Only the disk knows whose write came last.
+      void database.ask((db) => this.lookUp(db, data), nothing);
     };
+  }
+
+  /** Fails where the disk can't be read. */
+  load(): Promise<void> {
+    return this.database.use((db) => this.readAnew(db));
+  }
+
+  putBack(db: IDBDatabase): Promise<void> {
+    return writeAll(db, 'plain', this.entries);
   }
 
   read(key: string): PlainEntry | undefined {
@@ -52,34 +59,38 @@ export class PlainMirror implements PlainStore {
     return this.save(key);
   }
 
-  async reload(): Promise<void> {
-    const asked = ++this.now;
-    const stored = await this.database.use(async ({ db }) => {
-      const store = readFrom(db, 'plain');
-      const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
-      return new Map(keys.map((key, index) => [String(key), readEntry(values[index])]));
-    });
-    const keys = [...new Set([...this.onDisk.keys(), ...stored.keys()])];
-    this.tell(keys.filter((key) => this.find(key, stored.get(key), asked)));
-    for (const key of this.unsaved) this.save(key).catch(() => {});
+  isKept(key: string): boolean {
+    return !this.database.hasRefused(nameOf(key));
   }
 
-  private async lookUp(key: string): Promise<void> {
+  async reload(): Promise<void> {
+    await this.database.ask((db) => this.readAnew(db), nothing);
+    this.database.storeWhatWasRefused();
+  }
+
+  private async readAnew(db: IDBDatabase): Promise<void> {
     const asked = ++this.now;
-    const stored = await this.database.use(({ db }) => answer<unknown>(readFrom(db, 'plain').get(key)));
-    if (this.find(key, readEntry(stored), asked)) this.tell([key]);
+    const stored = await readAll(db, 'plain');
+    const keys = [...new Set([...this.onDisk.keys(), ...stored.keys()])];
+    this.tell(keys.filter((key) => this.find(key, stored.get(key), asked)));
+  }
+
+  private async lookUp(db: IDBDatabase, key: string): Promise<void> {
+    const asked = ++this.now;
+    const stored: unknown = await answer(readFrom(db, 'plain').get(key));
+    if (this.find(key, stored, asked)) this.tell([key]);
   }
 
   /** Whether what lies on the disk makes the entry another one. */
-  private find(key: string, stored: PlainEntry | undefined, asOf: number): boolean {
-    return put(this.onDisk, key, stored) && this.take(key, stored, asOf);
+  private find(key: string, stored: unknown, asOf: number): boolean {
+    const entry = readEntry(stored);
+    return put(this.onDisk, key, entry) && this.take(key, entry, asOf);
   }
 
   /** Whether the entry is another one now. */
   private take(key: string, entry: PlainEntry | undefined, asOf: number): boolean {
     if ((this.asOf.get(key) ?? 0) > asOf) return false;
     this.asOf.set(key, asOf);
-    this.unsaved.delete(key);
     return put(this.entries, key, entry);
   }
 
@@ -87,22 +98,23 @@ export class PlainMirror implements PlainStore {
     for (const key of keys) this.changedElsewhere.next(key);
   }
 
-  private async save(key: string): Promise<void> {
-    const entry = this.entries.get(key);
-    const saved = this.database.use(({ db }) => write(db, 'plain', key, entry));
-    // At once, since a page that is closing won't hear that its write is done; and then for who looked too early.
+  private save(key: string): Promise<void> {
+    const work = async (db: IDBDatabase, again: boolean) => {
+      if (again) await this.lookUp(db, key);
+      const entry = this.entries.get(key);
+      await write(db, 'plain', key, entry);
+      put(this.onDisk, key, entry);
+      this.others.postMessage(key);
+    };
+    const saved = this.database.store(nameOf(key), work, textOf(this.entries.get(key))?.length ?? 0);
+    // Also at once, since a page that is closing won't hear that its write is done.
     this.others.postMessage(key);
-    try {
-      await saved;
-    } catch (error) {
-      this.unsaved.add(key);
-      throw error;
-    }
-    this.unsaved.delete(key);
-    put(this.onDisk, key, entry);
-    this.others.postMessage(key);
+    return saved;
   }
 }
+
+const nothing = () => {};
+const nameOf = (key: string) => `setting ${key}`;
 
 /** Whether another one stood there. */
 function put(entries: Map<string, PlainEntry>, key: string, entry: PlainEntry | undefined): boolean {

@@ -1,40 +1,91 @@
 import { Subject } from 'rxjs';
 import { atMost } from '../host/atMost.ts';
-
-export interface Connection {
-  db: IDBDatabase;
-  /** Lies in the same database, and no script can take it out of the browser. */
-  cipherKey: CryptoKey;
-}
+import { Reserve } from './Reserve.ts';
 
 type StoreName = 'plain' | 'secure' | 'keys';
+type Work<T> = (db: IDBDatabase) => Promise<T>;
+/** `again` says that the disk has refused it before, so that another page may have written since. */
+type Write = (db: IDBDatabase, again: boolean) => Promise<void>;
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
-const keyName = 'secure_values';
-/** The first opening has the start-up's own limit. */
-const reopeningTakesAtMost = 10_000;
+const patience = 1_000;
 
 /**
- * The browser may close the database under us at any time, for one when somebody clears the site's data. The
- * next use then opens it anew.
+ * The browser may close the database under us at any time: when somebody clears the site's data, and on a full disk with
+ * the first write that it refuses. The next use then opens it anew.
  */
 export class SettingsDatabase {
   /** Says that the browser has closed it. What was stored may be gone. */
   readonly closed = new Subject<void>();
+  /** What was stored is gone, and a new database opens in its place: called before anybody can use that. */
+  wasCleared: Work<void> = async () => {};
   private readonly name: string;
-  private connection: Connection | undefined;
-  private opening: Promise<Connection> | undefined;
+  private connection: IDBDatabase | undefined;
+  private opening: Promise<IDBDatabase> | undefined;
+  /** By what they store. */
+  private readonly refused = new Map<string, { readonly write: Write; readonly size: number }>();
+  private isLate = false;
+  private hasBeenOpen = false;
 
   constructor(name: string) {
     this.name = name;
   }
 
-  open(): Promise<Connection> {
-    this.opening ??= connect(this.name)
-      .then((connection) => {
-        this.connection = connection;
-        connection.db.onclose = () => this.closed.next();
-        return connection;
+  /** However long the disk takes; it fails with it. On an open connection the work begins at once: a closing page has no later. */
+  async use<T>(work: Work<T>): Promise<T> {
+    for (const mayHelp of [async () => true, Reserve.giveUp]) {
+      try {
+        return await this.attempt(work);
+      } catch (error) {
+        if (!(await mayHelp())) throw error;
+      }
+    }
+    return this.attempt(work);
+  }
+
+  /** Where the disk fails or is late, what is known serves. */
+  ask<T>(work: Work<T>, known: () => T | Promise<T>): Promise<T> {
+    return this.inTime(this.use(work), known);
+  }
+
+  /** Never fails: what the disk refuses is stored when it takes something again. `write` looks for itself what that is by then. */
+  store(what: string, write: Write, size: number, again = false): Promise<void> {
+    const storing = this.use((db) => write(db, again)).then(
+      () => this.storeWhatWasRefused(),
+      () => void this.refused.set(what, { write, size }),
+    );
+    return this.inTime(storing, () => {});
+  }
+
+  hasRefused(what: string): boolean {
+    return this.refused.has(what);
+  }
+
+  /** The smallest first: a session and a call for help take little room. */
+  storeWhatWasRefused(): void {
+    const waiting = [...this.refused].sort(([, one], [, other]) => one.size - other.size);
+    this.refused.clear();
+    for (const [what, { write, size }] of waiting) void this.store(what, write, size, true);
+  }
+
+  private async attempt<T>(work: Work<T>): Promise<T> {
+    const db = this.connection ?? (await this.open());
+    try {
+      return await work(db);
+    } catch (error) {
+      if (this.connection === db && isClosed(db)) this.connection = undefined;
+      throw error;
+    }
+  }
+
+  private open(): Promise<IDBDatabase> {
+    this.opening ??= openDatabase(this.name)
+      .then(async ({ db, isNew }) => {
+        if (isNew && this.hasBeenOpen) await this.wasCleared(db);
+        this.hasBeenOpen = true;
+        db.onclose = () => this.closed.next();
+        this.connection = db;
+        return db;
       })
       .finally(() => {
         this.opening = undefined;
@@ -42,16 +93,20 @@ export class SettingsDatabase {
     return this.opening;
   }
 
-  /** On an open connection the work begins before this returns: a page that is closing has no later. */
-  async use<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
-    const connection = this.connection ?? (await inTime(this.open()));
+  /** Nobody waits longer than a second for the disk, and nobody at all while it is late. The work goes on. */
+  private async inTime<T>(work: Promise<T>, otherwise: () => T | Promise<T>): Promise<T> {
+    const late = Symbol('late');
+    const answered = work.finally(() => {
+      this.isLate = false;
+    });
     try {
-      return await work(connection);
-    } catch (error) {
-      if (!isClosed(connection.db)) throw error;
-      if (this.connection === connection) this.connection = undefined;
-      return work(this.connection ?? (await inTime(this.open())));
+      const answer = await atMost<T, typeof late>(this.isLate ? 0 : patience, answered, late);
+      if (answer !== late) return answer;
+      this.isLate = true;
+    } catch {
+      // The disk has failed.
     }
+    return otherwise();
   }
 }
 
@@ -64,6 +119,12 @@ export function answer<T>(request: IDBRequest<T>): Promise<T> {
 
 export function readFrom(db: IDBDatabase, name: StoreName): IDBObjectStore {
   return db.transaction(name).objectStore(name);
+}
+
+export async function readAll(db: IDBDatabase, name: StoreName): Promise<Map<string, unknown>> {
+  const store = readFrom(db, name);
+  const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer<unknown[]>(store.getAll())]);
+  return new Map(keys.map((key, index) => [String(key), values[index]]));
 }
 
 /** Done when the change is on the disk itself, not only on its way there. */
@@ -80,6 +141,16 @@ export function change(
   });
 }
 
+export function writeAll(
+  db: IDBDatabase,
+  name: StoreName,
+  values: ReadonlyMap<string, unknown>,
+): Promise<void> {
+  return change(db, name, (store) => {
+    for (const [key, value] of values) store.put(value, key);
+  });
+}
+
 /** Stores a value, or removes what stands there when it is undefined. */
 export function write(db: IDBDatabase, name: StoreName, key: string, value: unknown): Promise<void> {
   return change(db, name, (store) => {
@@ -90,37 +161,17 @@ export function write(db: IDBDatabase, name: StoreName, key: string, value: unkn
   });
 }
 
-async function connect(name: string): Promise<Connection> {
-  const db = await openDatabase(name);
-  return { db, cipherKey: await sharedKey(db) };
-}
-
-function openDatabase(name: string): Promise<IDBDatabase> {
+async function openDatabase(name: string): Promise<{ db: IDBDatabase; isNew: boolean }> {
   const request = indexedDB.open(name, 1);
+  let isNew = false;
   request.onupgradeneeded = () => {
+    isNew = true;
     for (const store of storeNames) request.result.createObjectStore(store);
   };
-  return answer(request).then((db) => {
-    // Deleting the database waits until every page has let go of it.
-    db.onversionchange = () => db.close();
-    return db;
-  });
-}
-
-async function sharedKey(db: IDBDatabase): Promise<CryptoKey> {
-  const existing: unknown = await answer(readFrom(db, 'keys').get(keyName));
-  if (existing instanceof CryptoKey) return existing;
-
-  let key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
-  await change(db, 'keys', (store) => {
-    // Another page may be starting for the first time too: the first key stored counts for all.
-    const first: IDBRequest<unknown> = store.get(keyName);
-    first.onsuccess = () => {
-      if (first.result instanceof CryptoKey) key = first.result;
-      else store.put(key, keyName);
-    };
-  });
-  return key;
+  const db = await answer(request);
+  // Deleting the database waits until every page has let go of it.
+  db.onversionchange = () => db.close();
+  return { db, isNew };
 }
 
 function isClosed(db: IDBDatabase): boolean {
@@ -130,10 +181,4 @@ function isClosed(db: IDBDatabase): boolean {
   } catch {
     return true;
   }
-}
-
-async function inTime<T>(opening: Promise<T>): Promise<T> {
-  const opened = await atMost(reopeningTakesAtMost, opening, null);
-  if (opened === null) throw new Error('The browser does not open its database.');
-  return opened;
 }

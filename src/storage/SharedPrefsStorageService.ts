@@ -14,12 +14,17 @@ export type PlainEntry =
   | { type: 'double'; value: number }
   | { type: 'strings'; value: string[] };
 
-/** Plain settings: read from memory, written through to the disk, which the phone's unseen page and the service worker share. */
+/**
+ * Plain settings: read from memory, written through to the disk, which the phone's unseen page and the service worker
+ * share. Once the store is open, nothing here fails or waits long, whatever the disk does.
+ */
 export interface PlainStore {
   read(key: string): PlainEntry | undefined;
   keys(): string[];
   write(key: string, entry: PlainEntry): Promise<void>;
   remove(key: string): Promise<void>;
+  /** False once the disk has refused it, until there is room. */
+  isKept(key: string): boolean;
   /** Takes over what another page or worker wrote. */
   reload(): Promise<void>;
   /** The keys whose values another page or worker has changed. */
@@ -31,13 +36,15 @@ export interface PlainStore {
 
 /**
  * Secrets: enciphered where they lie, never read into the plain store. What is done with one key takes effect
- * in the order of the calls.
+ * in the order of the calls. As with the settings, nothing fails: what is known serves.
  */
 export interface SecureStore {
   read(key: string): Promise<string | null>;
   keys(): Promise<string[]>;
   write(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
+  /** Whether it is on the disk by now. */
+  isKept(key: string): boolean;
 }
 
 export interface StorageBackends {
@@ -53,7 +60,10 @@ const tokenKeys: ReadonlySet<SecretKey> = new Set([
   'api_token_type',
 ]);
 
-/** The one door through which the app keeps small values on the device. */
+/**
+ * The one door through which the app keeps small values on the device. They hold from the moment they are written, and no
+ * write fails: the disk follows in its own time. Waiting for a write only keeps the order between pages.
+ */
 export class SharedPrefsStorageService {
   private backends: StorageBackends | undefined;
   private opening: Promise<StorageBackends> | undefined;
@@ -128,11 +138,16 @@ export class SharedPrefsStorageService {
   }
 
   removeKey(key: PlainKey): Promise<void> {
-    return heardByWhoWaits(this.plain.remove(key));
+    return this.plain.remove(key);
   }
 
   removeKeys(keys: readonly PlainKey[]): Promise<unknown> {
-    return heardByWhoWaits(Promise.all(keys.map((key) => this.removeKey(key))));
+    return Promise.all(keys.map((key) => this.removeKey(key)));
+  }
+
+  /** For whoever has just written it, and would tell the person that it lasts only as long as the app is open. */
+  isKept(key: PlainKey): boolean {
+    return this.plain.isKept(key);
   }
 
   /** To see what another page wrote a moment ago, reload before you read. */
@@ -179,12 +194,12 @@ export class SharedPrefsStorageService {
 
   setSecureStringValue(key: SecretKey, value: string): Promise<void> {
     this.noteSecureWrite(key, value);
-    return heardByWhoWaits(this.open().then(({ secure }) => secure.write(key, value)));
+    return this.open().then(({ secure }) => secure.write(key, value));
   }
 
   removeSecureKey(key: SecretKey): Promise<void> {
     this.noteSecureWrite(key, null);
-    return heardByWhoWaits(this.open().then(({ secure }) => secure.remove(key)));
+    return this.open().then(({ secure }) => secure.remove(key));
   }
 
   /** The session token for headers that must be built at once; null until it has been read. */
@@ -198,7 +213,7 @@ export class SharedPrefsStorageService {
   }
 
   private write(key: PlainKey, entry: PlainEntry): Promise<void> {
-    return heardByWhoWaits(this.plain.write(key, entry));
+    return this.plain.write(key, entry);
   }
 
   private noteSecureWrite(key: SecretKey, value: string | null): void {
@@ -214,15 +229,6 @@ export class SharedPrefsStorageService {
     });
     return this.opening;
   }
-}
-
-/**
- * A device may have no room left. The value then serves this run, which is enough for whoever doesn't wait for the
- * write; to others its failure comes as an error.
- */
-function heardByWhoWaits<T>(writing: Promise<T>): Promise<T> {
-  writing.catch(() => {});
-  return writing;
 }
 
 /** For screens and services that are not handed the store. */

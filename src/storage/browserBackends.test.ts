@@ -1,8 +1,10 @@
-import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
+import { IDBFactory } from 'fake-indexeddb';
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { openBackends } from './browserBackends.ts';
+import { openBackends, whySettingsAreClosed } from './browserBackends.ts';
+import { DiskInTest } from './DiskInTest.fixture.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
+import { whatIsKnown } from './whatIsKnown.ts';
 
 const openPage = () => new SharedPrefsStorageService(() => openBackends('test')).init();
 
@@ -193,73 +195,6 @@ describe('a browser that does not store', () => {
     expect((await opening).getStringValue('active_channel_name')).toBe('Dock');
   });
 
-  it('has no room: who waits for the write hears it, and the value serves this run', async () => {
-    const prefs = await openPage();
-    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-      throw new DOMException('disk full', 'QuotaExceededError');
-    });
-    await expect(prefs.setStringValue('active_channel_name', 'Dock')).rejects.toThrow('disk full');
-    await expect(prefs.setSecureStringValue('saved_logins', 'secret')).rejects.toThrow('disk full');
-    // An error that nobody catches would fail the run.
-    void prefs.setStringValue('active_channel_name', 'Dock');
-    void prefs.setSecureStringValue('saved_logins', 'secret');
-    await new Promise((resolve) => setTimeout(resolve));
-    expect(prefs.getStringValue('active_channel_name')).toBe('Dock');
-    expect(await prefs.getSecureStringValue('saved_logins')).toBe('secret');
-  });
-
-  it('has no room: what it could not take stays as it was written, until another page writes there', async () => {
-    const [here, there] = [await openPage(), await openPage()];
-    await here.setStringValue('active_channel_name', 'Dock');
-    await here.setSecureStringValue('api_token', 'old');
-    const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-      throw new DOMException('disk full', 'QuotaExceededError');
-    });
-    await expect(here.setStringValue('active_channel_name', 'Valley')).rejects.toThrow('disk full');
-    await expect(here.setStringValue('room_name', '12')).rejects.toThrow('disk full');
-    await expect(here.setSecureStringValue('api_token', 'new')).rejects.toThrow('disk full');
-    const seen = async () => {
-      await here.reload();
-      const plain = (['active_channel_name', 'room_name'] as const).map((key) => here.getStringValue(key));
-      return [...plain, await here.getSecureStringValue('api_token')];
-    };
-    expect(await seen()).toEqual(['Valley', '12', 'new']);
-
-    noRoom.mockRestore();
-    await there.setStringValue('active_channel_name', 'Quay');
-    await there.setStringValue('room_name', '13');
-    await there.setSecureStringValue('api_token', 'newest');
-    expect(await seen()).toEqual(['Quay', '13', 'newest']);
-    await here.removeKey('room_name');
-    expect(await seen()).toEqual(['Quay', null, 'newest']);
-  });
-
-  it('has room again: what it could not take is stored after all', async () => {
-    const here = await openPage();
-    await here.setStringValue('active_channel_name', 'Dock');
-    await here.setSecureStringValue('api_refresh_token', 'old');
-    const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-      throw new DOMException('disk full', 'QuotaExceededError');
-    });
-    void here.setStringValue('active_channel_name', 'Valley');
-    void here.setStringValue('room_name', '12');
-    void here.setSecureStringValue('api_refresh_token', 'new');
-    await here.reload();
-    await here.getSecureStringValueFresh('api_refresh_token');
-    noRoom.mockRestore();
-
-    await here.reload();
-    await here.getSecureStringValueFresh('api_refresh_token');
-    await vi.waitFor(async () => {
-      const next = await openPage();
-      expect([next.getStringValue('active_channel_name'), next.getStringValue('room_name')]).toEqual([
-        'Valley',
-        '12',
-      ]);
-      expect(await next.getSecureStringValue('api_refresh_token')).toBe('new');
-    });
-  });
-
   it('deletes the database under us: the next write begins a new one', async () => {
     const prefs = await openPage();
     await prefs.setSecureStringValue('saved_logins', 'x');
@@ -275,5 +210,188 @@ describe('a browser that does not store', () => {
     expect(next.getStringValue('active_channel_name')).toBe('Dock');
     expect(await next.getSecureStringValue('api_token')).toBe('secret');
     expect(await next.getSecureStringValue('saved_logins')).toBeNull();
+  });
+});
+
+describe('a disk that is full', () => {
+  const sos = 'own_sos_unfinished::a::1';
+
+  it('still takes what must not be lost, in the room that is kept in reserve', async () => {
+    const disk = new DiskInTest({ hasReserve: true });
+    const here = await openPage();
+    await here.setSecureStringValue('api_refresh_token', 'old');
+    disk.isFull = true;
+    await Promise.all([
+      here.setStringValue(sos, 'on'),
+      here.setSecureStringValue('api_refresh_token', 'new'),
+      here.setBoolValue('api_session_present', true),
+    ]);
+
+    expect(here.isKept(sos)).toBe(true);
+    const next = await openPage();
+    expect([next.getStringValue(sos), next.getBoolValue('api_session_present')]).toEqual(['on', true]);
+    expect(await next.getSecureStringValue('api_refresh_token')).toBe('new');
+  });
+
+  it('breaks nothing off: all that is written holds, and is stored when there is room', async () => {
+    const disk = new DiskInTest();
+    const here = await openPage();
+    await here.setStringValue('room_name', 'Dock');
+    await here.setSecureStringValue('api_token', 'old');
+    await here.setSecureStringValue('api_refresh_token', 'old');
+    disk.isFull = true;
+    await here.setStringValue('chat_drafts', 'x'.repeat(1000));
+    await here.removeKey('room_name');
+    await here.setSecureStringValue('api_token', 'new');
+    await here.removeSecureKey('api_refresh_token');
+    const seen = async () => [
+      here.getStringValue('chat_drafts')?.length,
+      here.hasKey('room_name'),
+      await here.getSecureStringValueFresh('api_token'),
+      await here.getSecureStringValueFresh('api_refresh_token'),
+      await here.secureKeys(),
+    ];
+    const now = [1000, false, 'new', null, ['api_token']];
+    expect(await seen()).toEqual(now);
+    expect(here.isKept('chat_drafts')).toBe(false);
+    await here.reload();
+    expect(await seen()).toEqual(now);
+
+    disk.isFull = false;
+    await here.setBoolValue('is_muted', true);
+    await vi.waitFor(async () => {
+      const next = await openPage();
+      expect([next.getStringValue('chat_drafts')?.length, next.hasKey('room_name')]).toEqual([1000, false]);
+      expect([
+        await next.getSecureStringValue('api_token'),
+        await next.getSecureStringValue('api_refresh_token'),
+      ]).toEqual(['new', null]);
+    });
+    expect(here.isKept('chat_drafts')).toBe(true);
+  });
+
+  it('takes no newer value of another page away, but a session that was removed stays so', async () => {
+    const disk = new DiskInTest();
+    const [here, there] = [await openPage(), await openPage()];
+    await here.setStringValue('active_channel_name', 'Dock');
+    await here.setSecureStringValue('saved_logins', 'old');
+    await here.setSecureStringValue('api_token', 'old');
+    disk.isFull = true;
+    await here.setStringValue('active_channel_name', 'Valley');
+    await here.setSecureStringValue('saved_logins', 'new');
+    await here.removeSecureKey('api_token');
+
+    disk.isFull = false;
+    await there.setStringValue('active_channel_name', 'Quay');
+    await there.setSecureStringValue('saved_logins', 'newest');
+    await there.setSecureStringValue('api_token', 'renewed');
+    expect(await here.getSecureStringValueFresh('saved_logins')).toBe('newest');
+    expect(await here.getSecureStringValueFresh('api_token')).toBeNull();
+    await here.reload();
+    expect(here.getStringValue('active_channel_name')).toBe('Quay');
+    await vi.waitFor(async () => {
+      const next = await openPage();
+      expect(next.getStringValue('active_channel_name')).toBe('Quay');
+      expect(await next.getSecureStringValue('saved_logins')).toBe('newest');
+      expect(await next.getSecureStringValue('api_token')).toBeNull();
+    });
+  });
+});
+
+it('nobody waits longer than a second for a disk that hangs, and what they wrote comes after all', async () => {
+  const disk = new DiskInTest();
+  const here = await openPage();
+  await here.setSecureStringValue('api_token', 'session');
+  const goesOn = await disk.hangs('test');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const token = here.getSecureStringValue('api_token');
+  const written = here.setStringValue('active_channel_name', 'Dock');
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(await token).toBe('session');
+  await written;
+  const atOnce = [here.setSecureStringValue('api_token', 'renewed'), here.getSecureStringValue('api_token')];
+  await vi.advanceTimersByTimeAsync(0);
+  expect(await Promise.all(atOnce)).toEqual([undefined, 'renewed']);
+  vi.useRealTimers();
+
+  goesOn();
+  await vi.waitFor(async () => {
+    const next = await openPage();
+    expect(next.getStringValue('active_channel_name')).toBe('Dock');
+    expect(await next.getSecureStringValue('api_token')).toBe('renewed');
+  });
+});
+
+describe('site data that somebody clears', () => {
+  const clear = () =>
+    new Promise<void>((resolve) => {
+      indexedDB.deleteDatabase('test').onsuccess = () => resolve();
+    });
+  const fill = async () => {
+    const page = await openPage();
+    await page.setBoolValue('is_user_login', true);
+    await page.setSecureStringValue('api_token', 'session');
+    await page.setSecureStringValue('api_refresh_token', 'next');
+    return page;
+  };
+  afterEach(() => {
+    whatIsKnown.isNeeded = async () => false;
+  });
+
+  it('is gone, unless others rely on what this page knows: then it comes back whole', async () => {
+    for (const isNeeded of [false, true]) {
+      whatIsKnown.isNeeded = async () => isNeeded;
+      const here = await fill();
+      await clear();
+      await here.reload();
+      expect(here.getBoolValue('is_user_login')).toBe(isNeeded);
+      const next = await openPage();
+      expect([
+        next.getBoolValue('is_user_login'),
+        await next.getSecureStringValue('api_token'),
+        await next.getSecureStringValue('api_refresh_token'),
+      ]).toEqual(isNeeded ? [true, 'session', 'next'] : [false, null, null]);
+    }
+  });
+
+  it('may have been one secret alone, also one that was only damaged', async () => {
+    const here = await fill();
+    const lose = async () => {
+      await put('secure', 'api_token', new Uint8Array(40));
+      return here.getSecureStringValue('api_token');
+    };
+    whatIsKnown.isNeeded = async () => true;
+    expect(await lose()).toBe('session');
+    expect(await (await openPage()).getSecureStringValue('api_token')).toBe('session');
+    whatIsKnown.isNeeded = async () => false;
+    expect(await lose()).toBeNull();
+  });
+});
+
+describe('settings that do not open', () => {
+  it('are tried again until they do, with all that they hold', async () => {
+    const disk = new DiskInTest();
+    await (await openPage()).setStringValue('active_channel_name', 'Dock');
+    disk.isFull = true;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+    const opening = openPage();
+    const pass = async (milliseconds: number) => {
+      await vi.advanceTimersByTimeAsync(milliseconds);
+      await new Promise(setImmediate);
+      return whySettingsAreClosed.value;
+    };
+    expect(await pass(500)).toBeNull();
+    for (let tries = 0; tries < 8; tries++) await pass(500);
+    expect(whySettingsAreClosed.value).toBe('noRoom');
+    disk.isFull = false;
+    await pass(500);
+    expect((await opening).getStringValue('active_channel_name')).toBe('Dock');
+    expect(whySettingsAreClosed.value).toBeNull();
+  });
+
+  it('find the room that was kept in reserve', async () => {
+    const disk = new DiskInTest({ hasReserve: true });
+    disk.isFull = true;
+    expect((await openPage()).keys()).toEqual([]);
   });
 });

@@ -13,6 +13,7 @@ export function memoryBackends(): StorageBackends {
       keys: () => [...plain.keys()],
       write: async (key, entry) => void plain.set(key, entry),
       remove: async (key) => void plain.delete(key),
+      isKept: () => true,
       reload: async () => {},
       changedElsewhere: NEVER,
       tellOthers() {},
@@ -23,6 +24,7 @@ export function memoryBackends(): StorageBackends {
       keys: async () => [...secure.keys()],
       write: async (key, value) => void secure.set(key, value),
       remove: async (key) => void secure.delete(key),
+      isKept: () => true,
     },
   };
 }

@@ -52,6 +52,7 @@ async function device() {
   const backends = memoryBackends();
   const secrets = new Map<string, string>();
   backends.secure = {
+    ...backends.secure,
     read: async (key) => secrets.get(key) ?? null,
     keys: async () => [...secrets.keys()],
     write: async (key, value) => void secrets.set(key, value),

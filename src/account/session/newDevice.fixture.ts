@@ -36,6 +36,7 @@ export async function newDevice(ownHooks: Partial<AccountHooks> = {}) {
     remove: async (key) => void plain.delete(key),
   };
   backends.secure = {
+    ...backends.secure,
     read: async (key) => secrets.get(key) ?? null,
     keys: async () => [...secrets.keys()],
     write: async (key, value) => void secrets.set(key, value),

@@ -1,5 +1,4 @@
 import { readInt, readJson, readObject } from '../../host/readers.ts';
-import { quietly } from '../../network/quietly.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -34,17 +33,14 @@ export class Unfinished {
   /** Before the first `await` after the press. Whether it got onto the disk. */
   async keep(kind: Kind, id: string, what: object = {}): Promise<boolean> {
     if (this.visit.isOver) return false;
-    try {
-      await prefs().setStringValue(this.keyOf(kind, id), JSON.stringify({ ...what, pressedAt: Date.now() }));
-      return true;
-    } catch {
-      return false;
-    }
+    const [store, key] = [prefs(), this.keyOf(kind, id)];
+    await store.setStringValue(key, JSON.stringify({ ...what, pressedAt: Date.now() }));
+    return store.isKept(key);
   }
 
   /** With the outcome, also of what was taken up: the next page may be killed, too. */
   drop(kind: Kind, id: string): Promise<unknown> {
-    return quietly(() => prefs().removeKey(this.keyOf(kind, id)));
+    return prefs().removeKey(this.keyOf(kind, id));
   }
 
   /** What an earlier visit has left. Given only once. */

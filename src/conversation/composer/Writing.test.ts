@@ -431,7 +431,7 @@ describe('what waits is stored', () => {
   });
 
   it('unless the device is full, and then the person is told', async () => {
-    vi.spyOn(prefs(), 'setStringValue').mockRejectedValue(new Error('The disk is full.'));
+    vi.spyOn(prefs(), 'isKept').mockReturnValue(false);
     answer = () => offline;
     const { writing, write } = open();
     await write('Left ankle');

@@ -32,6 +32,7 @@ export async function testsAfter(...runs: HeadsetTestRun[]): Promise<LongerTests
   const results = new TheTestResults({
     getStringValue: (key) => stored.get(key) ?? null,
     setStringValue: async (key, value) => void stored.set(key, value),
+    isKept: () => true,
   });
   for (const run of runs.toReversed()) await results.add(run);
   return new LongerTests(results, () => false);

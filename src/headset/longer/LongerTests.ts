@@ -11,7 +11,7 @@ import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
 import { PressLine } from '../runs/PressLine.ts';
 import type { PressSummary } from '../runs/PressSummary.ts';
 import { TestInTheLog } from '../runs/TestInTheLog.ts';
-import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
+import type { TheTestResults } from '../runs/TheTestResults.ts';
 import { countPresses } from './countPresses.ts';
 import { HeadsetMicForATest } from './HeadsetMicForATest.ts';
 import { HowManyDialog } from './HowManyDialog.tsx';
@@ -163,7 +163,7 @@ export class LongerTests {
     const run = { test: test.id, at: new Date(), summary, session, detail: null };
     // Of an account that has gone, the log has nothing left to judge by.
     const isWorthSaving = summary.arrived > 0 || debug.kept.length > 1;
-    this.isLastRunSaved = isWorthSaving && (await this.results.add(run).then(() => true, sayItIsNotSaved));
+    this.isLastRunSaved = isWorthSaving && (await this.results.add(run));
     this.lastRun = run;
     this.readLatest();
     await micIsBack;

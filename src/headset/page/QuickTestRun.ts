@@ -17,7 +17,7 @@ import { type QuickEnd, QuickTestResult } from '../quick/records/QuickTestResult
 import type { HeadsetTest } from '../runs/HeadsetTest.ts';
 import type { PressSummary } from '../runs/PressSummary.ts';
 import { TestInTheLog } from '../runs/TestInTheLog.ts';
-import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
+import type { TheTestResults } from '../runs/TheTestResults.ts';
 
 const debug = LiveDebug.instance;
 
@@ -125,9 +125,7 @@ export class QuickTestRun {
       const session = liveCode() ?? begunUnder;
       const to = debug.lastSeq;
       const detail = QuickTestResult.toJson(result);
-      const isSaved = await this.results
-        .add({ test: theTest.id, at: new Date(), summary, session, detail })
-        .then(() => true, sayItIsNotSaved);
+      const isSaved = await this.results.add({ test: theTest.id, at: new Date(), summary, session, detail });
       this.finished = { result, session, from: log.from, to, why, isSaved };
     } finally {
       log.capture.unsubscribe();

@@ -21,6 +21,7 @@ function storeHolding(text: string | null) {
     async setStringValue(_key: string, value: string) {
       this.text = value;
     },
+    isKept: () => true,
   };
 }
 

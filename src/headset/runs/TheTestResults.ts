@@ -6,7 +6,7 @@ import { HeadsetTestRun } from './HeadsetTestRun.ts';
 const key = 'headset_check_runs_v1';
 const runsKept = 50;
 
-type Store = Pick<SharedPrefsStorageService, 'getStringValue' | 'setStringValue'>;
+type Store = Pick<SharedPrefsStorageService, 'getStringValue' | 'setStringValue' | 'isKept'>;
 
 /** The headset tests that were carried out on this device, whoever was signed in. The newest comes first. */
 export class TheTestResults {
@@ -22,8 +22,12 @@ export class TheTestResults {
     return stored.flatMap((run) => HeadsetTestRun.fromJson(run) ?? []);
   }
 
-  async add(run: HeadsetTestRun): Promise<void> {
+  /** False, and the person reads so, where the device has no room for it. */
+  async add(run: HeadsetTestRun): Promise<boolean> {
     await this.write([run, ...this.all()].slice(0, runsKept));
+    const isSaved = this.store.isKept(key);
+    if (!isSaved) AppNotifications.instance.error(notSaved);
+    return isSaved;
   }
 
   /** The newest run of each test, by the test's id. */
@@ -47,9 +51,3 @@ export class TheTestResults {
 }
 
 export const notSaved = 'This device could not save the result: it has no room left.';
-
-/** For a full store. What the page shows of the run is all there is. */
-export function sayItIsNotSaved(): false {
-  AppNotifications.instance.error(notSaved);
-  return false;
-}

@@ -8,6 +8,8 @@ export const LocalDatabaseKeyStore = {
     if (stored.length >= 32) return stored;
     const password = newPassword();
     await secure.write(keyName, password);
+    // Otherwise nobody could read the database after the next start.
+    if (!secure.isKept(keyName)) throw new Error('There is no room for the key of the database.');
     return password;
   },
 };

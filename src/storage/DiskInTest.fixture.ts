@@ -1,0 +1,66 @@
+import 'fake-indexeddb/auto';
+import { IDBDatabase, IDBFactory } from 'fake-indexeddb';
+import { onTestFinished, vi } from 'vitest';
+
+/** For tests: the disk under the browser's database. Full, it does what Chromium was seen to do on one. */
+export class DiskInTest {
+  isFull = false;
+  private hasReserve: boolean;
+
+  constructor({ hasReserve = false } = {}) {
+    this.hasReserve = hasReserve;
+    const disk = this;
+    vi.stubGlobal('indexedDB', new IDBFactory());
+    const { open } = indexedDB;
+    vi.spyOn(indexedDB, 'open').mockImplementation((...which) =>
+      disk.isFull ? refused() : open.apply(indexedDB, which),
+    );
+    const { transaction } = IDBDatabase.prototype;
+    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...how) {
+      const begun = transaction.apply(this, how);
+      if (disk.isFull && how[1] === 'readwrite') {
+        begun.commit = () => {};
+        queueMicrotask(() => begun.abort());
+        this.close();
+      }
+      return begun;
+    });
+    const storageBuckets = {
+      keys: async () => (disk.hasReserve ? ['reserve'] : []),
+      async delete() {
+        disk.hasReserve = false;
+        disk.isFull = false;
+      },
+    };
+    Object.defineProperty(navigator, 'storageBuckets', { value: storageBuckets, configurable: true });
+    onTestFinished(() => {
+      Reflect.deleteProperty(navigator, 'storageBuckets');
+      vi.restoreAllMocks();
+      vi.unstubAllGlobals();
+    });
+  }
+
+  /** Nothing of this database is read or written until the returned function is called. */
+  async hangs(name: string): Promise<() => void> {
+    const db = await new Promise<IDBDatabase>((resolve) => {
+      const request = indexedDB.open(name);
+      request.onsuccess = () => resolve(request.result);
+    });
+    let isOver = false;
+    const store = db.transaction([...db.objectStoreNames], 'readwrite').objectStore('plain');
+    const stay = () => {
+      if (!isOver) store.get('').onsuccess = stay;
+    };
+    stay();
+    return () => {
+      isOver = true;
+    };
+  }
+}
+
+function refused(): IDBOpenDBRequest {
+  const error = new DOMException('Encountered full disk while opening backing store.', 'QuotaExceededError');
+  const request = { error, onerror: () => {} };
+  setImmediate(() => request.onerror());
+  return request as unknown as IDBOpenDBRequest;
+}
