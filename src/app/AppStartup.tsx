@@ -2,6 +2,8 @@ import { useEffect } from 'react';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LivingWindow } from '../host/LivingWindow.ts';
+import { whySettingsAreClosed } from '../storage/browserBackends.ts';
+import { Button } from '../ui/controls/Button.tsx';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
 import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
 import { LaterCode } from '../ui/LaterCode.ts';
@@ -17,6 +19,7 @@ const gate = new LaterCode(() => import('../entry/AppGateApp.tsx'));
 export function AppStartup({ startup }: { startup: Startup }) {
   const { phase, slow, answer, failure } = useValue(startup.state);
   const where = useValue(LivingWindow.instance.where);
+  const closed = useValue(whySettingsAreClosed);
 
   useEffect(() => {
     const returns = appLifecycle.subscribe((state) => {
@@ -34,7 +37,8 @@ export function AppStartup({ startup }: { startup: Startup }) {
       </WhenLoaded>
     );
   }
-  if (phase === 'failed') return <StartupErrorApp failure={failure} />;
+  if (closed && phase !== 'ready') return <NotStarted {...whyItWaits[closed]} />;
+  if (phase === 'failed') return <NotStarted {...broken} failure={failure} />;
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   if (phase === 'ready') {
     return (
@@ -56,16 +60,29 @@ export function AppStartup({ startup }: { startup: Startup }) {
   );
 }
 
-function StartupErrorApp({ failure }: { failure: string }) {
+const whyItWaits = {
+  noRoom: {
+    title: 'This device is full',
+    text: 'The app has no room to open what it keeps here. Free some space on the device, and it goes on by itself, with all that you had.',
+  },
+  unreadable: {
+    title: 'The app could not start yet',
+    text: 'The device does not let it open what it keeps here. It goes on trying by itself.',
+  },
+};
+const broken = {
+  title: 'The app could not start',
+  text: 'A required component failed to initialize. If this device is full, free some space on it.',
+};
+
+function NotStarted({ title, text, failure }: { title: string; text: string; failure?: string }) {
   return (
     <main className={styles.failed} data-theme="dark" role="alert">
       <ErrorIcon className={styles.icon} aria-hidden="true" />
-      <h1 className={styles.title}>The app could not start</h1>
-      <p className={styles.text}>
-        A required component failed to initialize. If this device is full, free some space on it. Restart the
-        app, and if the problem continues, reinstall it.
-      </p>
-      <p className={styles.failure}>{failure}</p>
+      <h1 className={styles.title}>{title}</h1>
+      <p className={styles.text}>{text}</p>
+      {failure && <p className={styles.failure}>{failure}</p>}
+      <Button onClick={() => location.reload()}>Try again</Button>
     </main>
   );
 }

@@ -38,11 +38,11 @@ describe('the start', () => {
     expect(phase()).toBe('ready');
   });
 
-  it('fails after 110 s, naming the step that did not end', async () => {
+  it('fails after 110 s, naming the step that did not end, and goes on should it end after all', async () => {
     const { startup, report, phase } = startupWith({
       work: async (nextStep) => {
         nextStep('loading its parts');
-        await new Promise(() => {});
+        await later(200_000, undefined);
       },
     });
     void startup.run();
@@ -51,6 +51,8 @@ describe('the start', () => {
     await vi.advanceTimersByTimeAsync(1);
     expect(startup.state.value.failure).toBe('While loading its parts: This step did not end.');
     expect(report).toHaveBeenCalledOnce();
+    await vi.advanceTimersByTimeAsync(90_000);
+    expect(phase()).toBe('ready');
   });
 
   it('shows the failure of a step', async () => {

@@ -62,8 +62,7 @@ export class Startup {
       this.change({ answer, phase: answer.hasSomethingToSay ? 'stopped' : 'ready' });
       question.then((late) => this.aLateAnswer(late));
     } catch (error) {
-      this.hooks.report(error);
-      this.change({ phase: 'failed', failure: `While ${this.step}: ${wordsOf(error)}` });
+      this.hasFailed(error);
     }
   }
 
@@ -121,8 +120,17 @@ export class Startup {
     const late = Symbol('late');
     if ((await atMost(slowAfter, work, late)) !== late) return;
     this.change({ slow: true });
-    if ((await atMost(failedAfterThat, work, late)) === late) throw new Error('This step did not end.');
+    if ((await atMost(failedAfterThat, work, late)) === late) {
+      this.hasFailed(new Error('This step did not end.'));
+      // It may all the same.
+      await work;
+    }
     this.change({ slow: false });
+  }
+
+  private hasFailed(error: unknown): void {
+    this.hooks.report(error);
+    this.change({ phase: 'failed', failure: `While ${this.step}: ${wordsOf(error)}` });
   }
 }
 

@@ -60,7 +60,7 @@ export class LivingWindow {
       }
       const isOurs = isFree || (wasLeftLiving() && (await this.takeOver()));
       // Not earlier: the page may be loaded again before it is back.
-      sessionStorage.removeItem(name);
+      sessionMarks()?.removeItem(name);
       if (!isOurs) await this.wait();
       this.live();
     }
@@ -135,7 +135,7 @@ export class LivingWindow {
     window.addEventListener('pagehide', () => {
       // Everything that listens before has begun to save by now.
       if (this.goesOnElsewhere) this.say('left');
-      else sessionStorage.setItem(name, String(Date.now()));
+      else sessionMarks()?.setItem(name, String(Date.now()));
     });
     // Presses on notifications come to this window.
     void navigator.serviceWorker?.ready.then(({ active }) => active?.postMessage(name));
@@ -175,4 +175,13 @@ const runsIn = (answer: Word | null): Unmovable | null =>
   answer !== null && typeof answer === 'object' ? answer.runs : null;
 
 /** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
-const wasLeftLiving = () => ago(Number(sessionStorage.getItem(name))) < markHoldsFor;
+const wasLeftLiving = () => ago(Number(sessionMarks()?.getItem(name))) < markHoldsFor;
+
+/** A browser may refuse these and store the rest. */
+function sessionMarks(): Storage | null {
+  try {
+    return sessionStorage;
+  } catch {
+    return null;
+  }
+}
