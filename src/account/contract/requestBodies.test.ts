@@ -57,11 +57,11 @@ describe('request bodies', () => {
   });
 
   it('name the scope of a session request only when there is one', () => {
-    const request = { sessionToken: 'cvses_1', device };
-    expect(CustomerScopedSessionRequestModel.toJson(request)).not.toHaveProperty('requested_scope');
-    expect(
-      CustomerScopedSessionRequestModel.toJson({ ...request, requestedScope: { channel_id: 'c1' } }),
-    ).toMatchObject({ session_token: 'cvses_1', requested_scope: { channel_id: 'c1' } });
+    expect(CustomerScopedSessionRequestModel.toJson({ device })).not.toHaveProperty('requested_scope');
+    const requestedScope = { channel_id: 'c1' };
+    expect(CustomerScopedSessionRequestModel.toJson({ device, requestedScope })).toMatchObject({
+      requested_scope: requestedScope,
+    });
   });
 });
 

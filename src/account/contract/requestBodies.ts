@@ -76,15 +76,14 @@ export const CustomerDeviceRegistrationRequestModel = {
   }),
 };
 
+/** The session is added where it is sent. */
 export interface CustomerScopedSessionRequestModel {
-  readonly sessionToken: string;
   readonly device: CustomerDeviceDescriptorModel;
   readonly requestedScope?: JsonObject;
 }
 
 export const CustomerScopedSessionRequestModel = {
   toJson: (request: CustomerScopedSessionRequestModel) => ({
-    session_token: request.sessionToken,
     ...deviceAndPlatform(request.device),
     ...(request.requestedScope && { requested_scope: request.requestedScope }),
   }),

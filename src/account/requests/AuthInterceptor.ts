@@ -24,8 +24,8 @@ import { whomItMeans } from './whomItMeans.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
-  /** One renewal at a time, shared by all requests that need one while it runs. `refusal` is what they have met. */
-  abstract renew(refusedToken: string, refusal: AxiosError): Promise<'renewed' | 'refused' | 'unreachable'>;
+  /** One renewal at a time, shared by all requests that need one while it runs. `refusal` is what they have met, if they went out. */
+  abstract renew(refusedToken: string, refusal?: AxiosError): Promise<'renewed' | 'refused' | 'unreachable'>;
   /** Tries again in a while. */
   abstract renewSoon(): void;
 }

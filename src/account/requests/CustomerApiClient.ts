@@ -2,9 +2,11 @@ import axios, { type AxiosInstance } from 'axios';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
 import { untilSilence } from '../../network/untilSilence.ts';
+import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
-import { AuthInterceptor } from './AuthInterceptor.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
+import { AuthInterceptor, RenewsTheSession } from './AuthInterceptor.ts';
 
 /** The client behind `askTheServer`. It retries only a request that asks for it. */
 export class CustomerApiClient {
@@ -29,10 +31,20 @@ export class CustomerApiClient {
     return client;
   }
 
-  /** The session token, just as it is stored. */
-  async token(store: SharedPrefsStorageService): Promise<string | null> {
-    const token = await store.getSecureStringValue('api_token');
-    return token?.trim() ? token : null;
+  /**
+   * The session token, just as it is stored; null without a session. One that got lost or was damaged counts as refused by
+   * the server: it is renewed, or that leads to the sign-in. `undecided` while the server can't be asked.
+   */
+  async token(store: SharedPrefsStorageService): Promise<string | null | 'undecided'> {
+    const stored = async () => {
+      const token = await store.getSecureStringValue('api_token');
+      return token?.trim() ? token : null;
+    };
+    const token = await stored();
+    // Between two visits it is missing on purpose.
+    if (token || !AccountVisit.current.value) return token;
+    const outcome = await getIt.get(RenewsTheSession).renew('');
+    return outcome === 'unreachable' ? 'undecided' : stored();
   }
 
   /** For a request that may take this long to send, with 15 s to connect and 20 s until the answer begins. */

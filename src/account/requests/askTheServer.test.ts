@@ -17,9 +17,9 @@ let store: SharedPrefsStorageService;
 let visit: AccountVisit;
 let sent: InternalAxiosRequestConfig[];
 let answer: () => FakeAnswer | Promise<FakeAnswer>;
-const renew = vi.fn(async () => {
+const renew = vi.fn(async (): Promise<'renewed' | 'unreachable'> => {
   await store.setSecureStringValue('api_token', 'cvses_new');
-  return 'renewed' as const;
+  return 'renewed';
 });
 
 beforeEach(async () => {
@@ -137,12 +137,18 @@ it('gives the same objects for the same words, to one account, and they are read
 it('sends nothing without a session, or to a server whose trust has run out', async () => {
   await trustServer(store, 'harbour', -1);
   expect(await ask()).toEqual({ kind: 'offline', why: 'untrusted' });
-  // A device whose store fails for a moment has not signed anybody out.
-  vi.spyOn(store, 'getSecureStringValue').mockRejectedValueOnce(new Error('The database was closed.'));
-  expect(await ask()).toEqual({ kind: 'offline', why: 'sessionPending' });
   await store.removeSecureKey('api_token');
+  AccountVisit.current.next(null);
   expect(await ask()).toEqual({ kind: 'dropped', why: 'noSession' });
   expect(sent).toEqual([]);
+});
+
+it('renews a session whose token got lost on the device, and decides nothing before the server can be asked', async () => {
+  await store.removeSecureKey('api_token');
+  renew.mockResolvedValueOnce('unreachable');
+  expect(await ask()).toEqual({ kind: 'offline', why: 'sessionPending' });
+  expect(await ask()).toMatchObject({ kind: 'answered', status: 200 });
+  expect(sent[0]?.data).toBe('{"session_token":"cvses_new"}');
 });
 
 it('sends a form again with the renewed session in front, unless it is told not to', async () => {

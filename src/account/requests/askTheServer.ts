@@ -47,14 +47,10 @@ export async function askTheServer(path: string, question: Question = {}): Promi
   const scopeId = visit?.scopeId ?? CustomerAccountScope.activeScopeId(store);
   const hasGone = () => visit?.isOver || CustomerAccountScope.activeScopeId(store) !== scopeId;
 
-  const token = await CustomerApiClient.instance.token(store).catch(() => undefined);
+  const token = await CustomerApiClient.instance.token(store);
   if (hasGone()) return { kind: 'dropped', why: 'accountChanged' };
-  if (!token && question.needsSession !== false) {
-    // That the store can't be read just now says nothing of the session.
-    return token === undefined
-      ? { kind: 'offline', why: 'sessionPending' }
-      : { kind: 'dropped', why: 'noSession' };
-  }
+  if (token === 'undecided') return { kind: 'offline', why: 'sessionPending' };
+  if (!token && question.needsSession !== false) return { kind: 'dropped', why: 'noSession' };
 
   const hasANetwork = Connectivity.current() !== 'none';
   const signal = AbortSignal.any([visit?.signal, question.signal].filter((one) => one !== undefined));

@@ -9,7 +9,7 @@ import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import type { PlainKey, SecretKey } from '../../storage/StoredKey.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
@@ -23,8 +23,8 @@ import { AppPermissions } from '../rights/AppPermissions.ts';
 import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import type { AccountHooks, MissedFix } from './AccountHooks.ts';
-import { readServerAnswer, sessionIsMissing } from './customerAnswers.ts';
-import { describeDevice, deviceIdKey } from './thisDevice.ts';
+import { readServerAnswer } from './customerAnswers.ts';
+import { thisDevice } from './thisDevice.ts';
 
 export type ConnectActionCategory = 'login' | 'guest' | 'device_registration' | 'voice';
 export type ConnectActionOutcome = 'succeeded' | 'requested' | 'failed' | 'denied';
@@ -114,8 +114,6 @@ export class SessionScopedRequests {
   /** Whether the server took the position. What it can't be told now is kept for later. */
   async reportLocationTelemetry(telemetry: JsonObject): Promise<boolean> {
     const accountId = CustomerAccountScope.activeAccountId(this.store);
-    const { scopeId } = this;
-    if (!(await this.secret('api_token')) || this.scopeId !== scopeId) return false;
     const answer = await this.post('/telemetry/location', { more: { telemetry }, retries: false });
     if (bodyOfSuccess(answer)) return true;
     const fix = answer.kind !== 'dropped' && accountId && missedFix(accountId, telemetry);
@@ -144,34 +142,18 @@ export class SessionScopedRequests {
     }: { requestedScope?: JsonObject; more?: JsonObject; retries?: boolean; timeout?: number },
   ): Promise<ServerAnswer> {
     const [scopeId, visit] = [this.scopeId, AccountVisit.current.value];
-    const body = { ...(await this.sessionBody(requestedScope)), ...more };
+    const device = await thisDevice(this.store);
+    const body = CustomerScopedSessionRequestModel.toJson({
+      device,
+      ...(requestedScope && { requestedScope }),
+    });
     if (this.scopeId !== scopeId) return { kind: 'dropped', why: 'accountChanged' };
-    return askTheServer(path, { ...this.usual, body, retries, timeout, visit });
+    return askTheServer(path, { ...this.usual, body: { ...body, ...more }, retries, timeout, visit });
   }
 
   private get usual(): Question {
     const { timeout } = CustomerHttpPolicy.baseOptions();
     return { token: 'both', retries: true, timeout, store: this.store };
-  }
-
-  private async sessionBody(requestedScope?: JsonObject) {
-    const sessionToken = await this.requiredSecret('api_token', 'missing_session_token');
-    const deviceId = await this.requiredSecret(deviceIdKey, 'missing_device_fingerprint');
-    const device = await describeDevice(deviceId);
-    return CustomerScopedSessionRequestModel.toJson({
-      sessionToken,
-      device,
-      ...(requestedScope && { requestedScope }),
-    });
-  }
-
-  /** Past the cache: the unseen page may have renewed the session. */
-  protected async secret(key: SecretKey): Promise<string> {
-    return (await this.store.getSecureStringValueFresh(key))?.trim() ?? '';
-  }
-
-  private async requiredSecret(key: SecretKey, missingCode: string): Promise<string> {
-    return (await this.secret(key)) || sessionIsMissing(missingCode);
   }
 
   protected get scopeId(): string | null {

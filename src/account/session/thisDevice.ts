@@ -6,18 +6,19 @@ import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDe
 
 export const deviceIdKey = 'customer_device_id';
 
-/** For a sign-in, which may be the first on this device. */
-export function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDeviceDescriptorModel> {
-  return withLock(deviceIdKey, async () => {
-    const known = await store.getSecureStringValueFresh(deviceIdKey);
-    if (known?.trim()) return describeDevice(known);
+/** A device that doesn't know its id, since it is new or has lost it, makes one. */
+export async function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDeviceDescriptorModel> {
+  const known = async () => (await store.getSecureStringValueFresh(deviceIdKey))?.trim();
+  const made = async () => {
     const id = crypto.randomUUID();
     await store.setSecureStringValue(deviceIdKey, id);
-    return describeDevice(id);
-  });
+    return id;
+  };
+  const id = (await known()) || (await withLock(deviceIdKey, async () => (await known()) || made()));
+  return describeDevice(id);
 }
 
-export async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
+async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
   return {
     deviceId,
     deviceFingerprintHash: await fingerprintHash(deviceId),

@@ -26,7 +26,7 @@ async function open(): Promise<SharedPrefsStorageService> {
   getIt.lazySingleton(RenewsTheSession, () => ({
     // Never "refused": only the app signs anybody out, since only it can say why.
     async renew(refusedToken, refusal) {
-      if (whomItMeans(refusal) === 'them') return 'unreachable';
+      if (refusal && whomItMeans(refusal) === 'them') return 'unreachable';
       return (await RenewingASessionAnywhere.tryIt(prefs(), refusedToken)) ? 'renewed' : 'unreachable';
     },
     // The next request that is refused tries again.

@@ -2,7 +2,6 @@ import { AccountRepositoryException } from '../../account/contract/AccountReposi
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
 import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
-import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { timeUntil } from '../../host/timeUntil.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
@@ -89,8 +88,6 @@ export class Admission extends SessionPart {
       await rtcAdmissionRequester(channelId);
     } catch (error) {
       if (!(error instanceof AccountRepositoryException)) return;
-      // No request went out, so no refusal has led to a renewal. It brings a token for the next attempt, or signs out.
-      if (error.code === 'missing_session_token') await SessionRenewal.renew();
       if (CustomerErrorClassification.fromRtcAdmissionDenial(error.code).terminal) throw error;
     }
   }
