@@ -190,3 +190,10 @@ it('lets a notice stand that must stay, from when it came up until it runs out o
   await fetched();
   expect(ids(bloc.standing)).toEqual([]);
 });
+
+it('shows what was fetched, also where the database of this device does not open', async () => {
+  database = new LocalStore(() => Promise.reject(new Error('full')));
+  signIn('full');
+  await fetched(notice('a'), notice('b'));
+  expect([ids(), bloc.due.length]).toEqual([['a', 'b'], 2]);
+});

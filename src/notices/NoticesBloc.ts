@@ -104,7 +104,7 @@ export class NoticesBloc {
     if (question < this.stored) return;
     this.stored = question;
     this.compare(answer, over, at);
-    await this.change(() => this.local.syncNotices(notStopped(answer)));
+    await this.change(() => this.local.syncNotices(notStopped(answer)), answer);
     if (isLatest()) this.lastAnswer.next('told');
   }
 
@@ -154,15 +154,16 @@ export class NoticesBloc {
     void this.change(() => this.local.forgetOne(id));
   }
 
-  private async change(write: () => Promise<void>): Promise<void> {
+  /** `known` has to do where the database doesn't open. */
+  private async change(write: () => Promise<void>, known?: readonly NoticeItemEntity[]): Promise<void> {
     // An account that has gone may have been removed, and must get no new rows.
     if (this.visit.isOver) return;
     await quietly(write);
-    await this.read();
+    await this.read(known);
   }
 
-  private async read(): Promise<void> {
-    const stored = await this.local.getAllNotices().catch(() => this.notices.value ?? []);
+  private async read(known = this.notices.value ?? []): Promise<void> {
+    const stored = await this.local.getAllNotices().catch(() => known);
     if (!this.visit.isOver) this.notices.next(notStopped(stored));
   }
 }

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { memoryBackends } from '../memoryBackends.fixture.ts';
+import type { LocalDatabase } from './LocalDatabase.ts';
 import { LocalDatabaseKeyStore } from './LocalDatabaseKeyStore.ts';
 import { LocalStore } from './LocalStore.ts';
 
@@ -22,10 +23,15 @@ it('makes a key once, and keeps a usable one', async () => {
   expect(await readKey(secure)).toBe('y'.repeat(32));
 });
 
-it('opens once, also when that fails, and says when something was slow', async () => {
+it('makes no database with a key that the device has no room for', async () => {
+  const { secure } = memoryBackends();
+  await expect(readKey({ ...secure, isKept: () => false })).rejects.toThrow('no room');
+});
+
+it('opens once, tries again a minute after a failure, and says when something was slow', async () => {
   vi.useFakeTimers();
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  const open = vi.fn(async () => {
+  const open = vi.fn(async (): Promise<LocalDatabase> => {
     await new Promise((resolve) => setTimeout(resolve, 2500));
     throw new Error('not today');
   });
@@ -36,6 +42,11 @@ it('opens once, also when that fails, and says when something was slow', async (
   await opened;
   await expect(store.database).rejects.toThrow('not today');
   expect(open).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(60_001);
+  const database = { run: async () => [] };
+  open.mockResolvedValueOnce(database);
+  expect(await Promise.all([store.database, store.database])).toEqual([database, database]);
+  expect(open).toHaveBeenCalledTimes(2);
   expect(log.mock.calls).toEqual([['CorvaneStore opening the store took 2500ms']]);
 
   void store.timed('replacing the channel list', () => new Promise((resolve) => setTimeout(resolve, 1500)));

@@ -3,19 +3,28 @@ import { DatabaseInitializer } from './DatabaseInitializer.ts';
 import type { LocalDatabase } from './LocalDatabase.ts';
 
 const slowFrom = 2000;
+const triesEvery = 60_000;
 
 /** The encrypted database of this device. Nothing of it is loaded before it is first asked for. */
 export class LocalStore {
   private readonly open: () => Promise<LocalDatabase>;
   private opening: Promise<LocalDatabase> | undefined;
+  private failedAt = Number.POSITIVE_INFINITY;
 
   constructor(open: () => Promise<LocalDatabase> = DatabaseInitializer.init) {
     this.open = open;
   }
 
-  /** Opened once: a failure stays for the life of the page. */
+  /** Opened once. After a failure nobody waits for it again before a minute has passed. */
   get database(): Promise<LocalDatabase> {
-    this.opening ??= this.timed('opening the store', this.open);
+    if (performance.now() - this.failedAt > triesEvery) {
+      this.opening = undefined;
+      this.failedAt = Number.POSITIVE_INFINITY;
+    }
+    this.opening ??= this.timed('opening the store', this.open).catch((error) => {
+      this.failedAt = performance.now();
+      throw error;
+    });
     return this.opening;
   }
 

@@ -27,14 +27,11 @@ export async function findDatabaseFile(password: string): Promise<OpenNewest> {
     : findIn(folder, sqlite, password);
 }
 
+/** Null in a browser without such files. On a full disk it fails, which may pass. */
 async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
   if (!globalThis.FileSystemFileHandle?.prototype.createSyncAccessHandle) return null;
-  try {
-    const root = await navigator.storage.getDirectory();
-    return await root.getDirectoryHandle(folderName, { create: true });
-  } catch {
-    return null;
-  }
+  const root = await navigator.storage.getDirectory();
+  return root.getDirectoryHandle(folderName, { create: true });
 }
 
 async function findIn(
