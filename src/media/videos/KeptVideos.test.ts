@@ -119,7 +119,7 @@ it('makes room by removing what was used longest ago, gives up what was taken ba
   await videos.fileFor(1, 'high');
   await videos.want(video(3, { size: 'small' }));
   await expect.poll(() => [server.fileNames, stateOf(2)]).toEqual([['1.mp4', '3s.mp4'], notHere]);
-  await videos.drop(1);
+  expect(await videos.giveWay()).toBe(true);
   expect(server.fileNames).toEqual(['3s.mp4']);
   await videos.clear();
   expect([server.fileNames, stateOf(1)]).toEqual([[], notHere]);

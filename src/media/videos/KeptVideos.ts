@@ -201,12 +201,19 @@ export class KeptVideos {
     slot.state.next({ ...notHere, total: slot.state.value.total });
   }
 
-  private async makeRoom(): Promise<void> {
+  /** For a full device: the one that was used longest ago goes. Whether there was one. */
+  async giveWay(): Promise<boolean> {
+    const held = await this.bytesHeld();
+    await this.makeRoom(held - 1);
+    return (await this.bytesHeld()) < held;
+  }
+
+  private async makeRoom(room = this.room): Promise<void> {
     const usedAt = (file: File) => this.slots.get(file.name)?.lastUsed ?? file.lastModified;
     const files = (await this.files.list()).sort((one, other) => usedAt(one) - usedAt(other));
     let held = sumOf(files);
     for (const file of files) {
-      if (held <= this.room || !(await this.remove(file))) return;
+      if (held <= room || !(await this.remove(file))) return;
       held -= file.size;
     }
   }

@@ -35,6 +35,15 @@ export class VoiceStore {
     });
   }
 
+  /** For a full device: the one that was played longest ago goes. Whether there was one. */
+  async giveWay(): Promise<boolean> {
+    const kept = await this.kept;
+    const [oldest] = kept;
+    if (oldest === undefined) return false;
+    kept.delete(oldest);
+    return this.files.remove(oldest);
+  }
+
   private async download(name: string, address: string): Promise<Blob | null> {
     const answer = await fetchMedia(address, { visit: this.visit });
     if (answer.kind !== 'fetched' || answer.bytes.size === 0) return null;
