@@ -1,3 +1,4 @@
+import { ago } from '../host/ago.ts';
 import { readJson, readList, readObject } from '../host/readers.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
@@ -10,16 +11,14 @@ const freshFor = 12 * 3_600_000;
 /** The languages that the engine offered when it was last asked, which takes a phone seconds. */
 export class LanguagesLearned {
   private readonly store: SharedPrefsStorageService;
-  private readonly now: () => Date;
 
-  constructor(store: SharedPrefsStorageService, now: () => Date) {
+  constructor(store: SharedPrefsStorageService) {
     this.store = store;
-    this.now = now;
   }
 
   get whatItSaidIsStillFresh(): boolean {
     const at = parseIsoDate(textForm(readObject(this.stored)?.at));
-    return at !== null && Math.abs(this.now().getTime() - at.getTime()) < freshFor;
+    return at !== null && ago(at) < freshFor;
   }
 
   get whatItSaidLastTime(): SpokenLanguage[] {
@@ -34,7 +33,7 @@ export class LanguagesLearned {
 
   async rememberWhatItSaid(languages: readonly SpokenLanguage[]): Promise<void> {
     await this.store
-      .setStringValue(storageKey, JSON.stringify({ at: this.now(), languages }))
+      .setStringValue(storageKey, JSON.stringify({ at: new Date(), languages }))
       .catch(() => {});
   }
 

@@ -36,9 +36,10 @@ export class NotReadAloudList {
     return this.stored.reverse();
   }
 
-  add({ key, text, language, level }: SpeechItem, outcome: SpeechOutcome, at: Date): Promise<void> {
+  add({ key, text, language, level }: SpeechItem, outcome: SpeechOutcome): Promise<void> {
     const why = outcome === 'expired' ? 'ran_out_of_time' : 'could_not_be_said';
-    return this.write([...this.without(key), { key, text, language, at, why, order: level === 'order' }]);
+    const entry = { key, text, language, at: new Date(), why, order: level === 'order' } as const;
+    return this.write([...this.without(key), entry]);
   }
 
   /** One entry, or all of them. */

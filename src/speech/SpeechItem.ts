@@ -1,4 +1,5 @@
 import { readList, readObject, readText } from '../host/readers.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 
@@ -60,6 +61,8 @@ export type SpeechItemFields = Pick<SpeechItem, 'key' | 'text' | 'level' | 'kind
   Partial<SpeechItem>;
 
 export const urgencyOf = (level: SpeechLevel): number => speechLevels.indexOf(level);
+
+export const isOutOfTime = ({ expires }: SpeechItem): boolean => timeUntil(expires) <= 0;
 
 /** Such an item outlives the page that queued it, and is written down when it could not be said. */
 export const missingItMatters = ({ kind }: SpeechItem): boolean => kind === 'message' || kind === 'notice';

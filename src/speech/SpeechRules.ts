@@ -31,7 +31,6 @@ const isAlwaysSaid = ({ kind }: SpeechItem) => kind === 'cue' || kind === 'byHan
 const mayBeBackWithin = 60_000;
 
 interface Surroundings {
-  now(): Date;
   knowsDeleted(messageId: number): boolean;
   readDoNotDisturb(): Promise<DoNotDisturbView>;
   headsetAwaySince(): number | null;
@@ -129,7 +128,7 @@ export class SpeechRules {
   }
 
   private whyThePolicyRefuses(): string | null {
-    const policy = CustomerFeaturePolicySnapshot.fromPrefs(this.store, this.around.now());
+    const policy = CustomerFeaturePolicySnapshot.fromPrefs(this.store);
     const { allowed, reason } = policy.decision('textToSpeech');
     return allowed ? null : reason;
   }

@@ -1,5 +1,6 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import { type ChatScope, chatScopes } from '../messages/ChatScope.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
@@ -35,12 +36,10 @@ interface Listener {
 /** The person's choices for reading aloud. They belong to the device, and are read from the store every time. */
 export class SpeechSettings {
   private readonly store: SharedPrefsStorageService;
-  private readonly now: () => Date;
   private readonly listener: Listener | undefined;
 
-  constructor(store: SharedPrefsStorageService, now = () => new Date(), listener?: Listener) {
+  constructor(store: SharedPrefsStorageService, listener?: Listener) {
     this.store = store;
-    this.now = now;
     this.listener = listener;
   }
 
@@ -109,7 +108,7 @@ export class SpeechSettings {
 
   get isTemporarilyMuted(): boolean {
     const until = this.temporaryMuteUntil;
-    return until !== null && until > this.now();
+    return until !== null && timeUntil(until) > 0;
   }
 
   /** Null ends it. */
@@ -117,7 +116,7 @@ export class SpeechSettings {
     return this.thenLookAgain(
       milliseconds === null
         ? this.store.removeKey(keys.muteUntil)
-        : this.store.setIntValue(keys.muteUntil, Math.floor(this.now().getTime() + milliseconds)),
+        : this.store.setIntValue(keys.muteUntil, Math.floor(Date.now() + milliseconds)),
     );
   }
 

@@ -13,7 +13,6 @@ import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
 import { SpeechOutput } from './engine/SpeechOutput.ts';
 import type { SpokenLanguage } from './engine/SpokenLanguage.ts';
 import {
-  type Arrival,
   byHandItem,
   chatItem,
   cueItem,
@@ -30,7 +29,13 @@ import { noticeReadOnceKey } from './noticeReadOnceKey.ts';
 import { Cli009VoicesVolumeDucker } from './queue/Cli009VoicesVolumeDucker.ts';
 import { SpeechQueue, type SpeechRole } from './queue/SpeechQueue.ts';
 import { SaidMarks } from './SaidMarks.ts';
-import { missingItMatters, SpeechItem, type SpeechItemFields, type SpeechOutcome } from './SpeechItem.ts';
+import {
+  isOutOfTime,
+  missingItMatters,
+  SpeechItem,
+  type SpeechItemFields,
+  type SpeechOutcome,
+} from './SpeechItem.ts';
 import { notSpoken, SpeechRules } from './SpeechRules.ts';
 import { SpeechSettings } from './SpeechSettings.ts';
 
@@ -39,7 +44,6 @@ export interface TtsOptions {
   readonly role?: SpeechRole;
   readonly output?: SpeechOutput;
   readonly air?: OnTheAir;
-  readonly now?: () => Date;
   readonly beforeASound?: () => Promise<void>;
   readonly setVoicesVolume?: (volume: number) => Promise<void>;
   readonly knowsDeleted?: (messageId: number) => boolean;
@@ -62,30 +66,26 @@ export class TtsService {
   readonly output: SpeechOutput;
   readonly languagesLearned: LanguagesLearned;
   private readonly store: SharedPrefsStorageService;
-  private readonly now: () => Date;
   private readonly knowsDeleted: (messageId: number) => boolean;
   private readonly rules: SpeechRules;
   private readonly queue: SpeechQueue;
 
   constructor(store: SharedPrefsStorageService, options: TtsOptions = {}) {
     const {
-      now = () => new Date(),
       knowsDeleted = () => false,
       readDoNotDisturb = DoNotDisturb.read,
       headsetAwaySince = () => null,
     } = options;
     this.store = store;
-    const output = options.output ?? new SpeechOutput(store, { now: () => now().getTime() });
+    const output = options.output ?? new SpeechOutput(store);
     this.output = output;
-    this.languagesLearned = new LanguagesLearned(store, now);
-    this.now = now;
+    this.languagesLearned = new LanguagesLearned(store);
     this.knowsDeleted = knowsDeleted;
-    this.settings = new SpeechSettings(store, now, {
+    this.settings = new SpeechSettings(store, {
       switched: (isOn) => (isOn ? output.init() : this.queue.dropAutomatic()),
       lookAgain: () => this.queue.lookAgain(),
     });
     this.rules = new SpeechRules(store, this.settings, {
-      now,
       knowsDeleted,
       readDoNotDisturb,
       headsetAwaySince,
@@ -103,7 +103,6 @@ export class TtsService {
         shouldDuck: () => this.settings.duckChannelAudio,
         beforeASound: async () => options.beforeASound?.(),
         ducker: new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume)),
-        now,
       },
       options.role ?? 'solo',
     );
@@ -162,7 +161,7 @@ export class TtsService {
     }: { evenWithReadingOff?: boolean; language?: string | null } = {},
   ): Promise<SpeechOutcome> {
     if (!text.trim() || !(this.settings.enabled || evenWithReadingOff)) return 'notWanted';
-    const item = SpeechItem.of(byHandItem(text, language, this.arrival()));
+    const item = SpeechItem.of(byHandItem(text, language, this.queue.nextOrder()));
     const [, outcome] = await Promise.all([this.queue.dropByHand(), this.queue.add(item)]);
     return outcome;
   }
@@ -173,7 +172,7 @@ export class TtsService {
    * said.
    */
   async speakCue(words: string, cue: SpokenCue): Promise<boolean> {
-    const item = SpeechItem.of(cueItem(words, cue, this.arrival()));
+    const item = SpeechItem.of(cueItem(words, cue, this.queue.nextOrder()));
     if (!words.trim()) return false;
     void this.queue.dropWhatWaits(({ key, level }) => (cue.isSos ? level === 'sos' : key === item.key));
     const said = this.queue.add(item);
@@ -192,7 +191,7 @@ export class TtsService {
     const settings = this.settings.chatSpeechSettings;
     const words = ChatSpeech.whatToSay(message, settings);
     if (!words || this.rules.whyAutomaticSpeechIsRefused(message.origin === 'system')) return null;
-    return this.sayOnce(this.own(chatItem(message, words, settings.sayWhoSentIt, this.arrival())));
+    return this.sayOnce(this.own(chatItem(message, words, settings.sayWhoSentIt, this.queue.nextOrder())));
   }
 
   async speakNotification(
@@ -204,7 +203,7 @@ export class TtsService {
     const { repeats, gap, deliveryMode } = decision;
     const scope = request.source === 'privateChat' ? 'private' : '';
     const item = this.own({
-      ...notificationItem(request.text, details, this.arrival()),
+      ...notificationItem(request.text, details, this.queue.nextOrder()),
       repeats,
       gap,
       scope,
@@ -215,9 +214,9 @@ export class TtsService {
   }
 
   async speakEmergencyAlert(alert: SpokenEmergencyAlert): Promise<string | null> {
-    const isOver = !isGoingOn(alert.mark, this.now()) || this.knowsDeleted(alert.messageId);
+    const isOver = !isGoingOn(alert.mark) || this.knowsDeleted(alert.messageId);
     if (isOver || !alert.text.trim()) return null;
-    const item = this.own(emergencyItem(alert, this.arrival()));
+    const item = this.own(emergencyItem(alert));
     return (await this.rules.emergenciesAreHeldBack()) ? null : this.sayOnce(item);
   }
 
@@ -226,15 +225,11 @@ export class TtsService {
     if (!news.speakRequested || !news.text.trim()) return null;
     if (!rules.listensTo(news.isSystem ? 'system' : 'operator')) return null;
     if (rules.whyAutomaticSpeechIsRefused(news.isSystem)) return null;
-    return this.sayOnce(this.own(newsItem(news, this.arrival())));
+    return this.sayOnce(this.own(newsItem(news, this.queue.nextOrder())));
   }
 
   private get account(): string {
     return CustomerAccountScope.databaseScopeId(this.store);
-  }
-
-  private arrival(): Arrival {
-    return { now: this.now(), order: this.queue.nextOrder() };
   }
 
   private own(fields: SpeechItemFields): SpeechItem {
@@ -252,7 +247,7 @@ export class TtsService {
   }
 
   private async sayOnce(item: SpeechItem): Promise<string | null> {
-    if (item.account !== this.account || item.expires <= this.now() || this.isSaidOrQueued(item)) return null;
+    if (item.account !== this.account || isOutOfTime(item) || this.isSaidOrQueued(item)) return null;
     this.output.getTheServersVoiceReady(item);
     await this.queue.add(item);
     return item.text;
@@ -271,7 +266,7 @@ export class TtsService {
     if (item.account !== this.account) return;
     await Promise.all([
       new SaidMarks(this.store, item.account).noteSaidOnce(item.key),
-      this.notReadAloud.add(item, why, this.now()),
+      this.notReadAloud.add(item, why),
     ]);
   }
 }

@@ -43,25 +43,20 @@ export interface OperatorNews {
   readonly topic: string | null;
 }
 
-/** When an item arrives. `order` makes the key of one that has no id. */
-export interface Arrival {
-  readonly now: Date;
-  readonly order: number;
-}
-
 /** In seconds: how long it is worth saying, where the sender names no end. */
 const lifetimes = { normal: 600, high: 900, critical: 1800, order: 7200, emergency: 3600 };
 
-const after = (now: Date, seconds: number) => new Date(now.getTime() + seconds * 1000);
+const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000);
 
-export function byHandItem(text: string, language: string | null, { now, order }: Arrival): SpeechItemFields {
+/** `order` is its place in the order of arrival, and makes the key of an item that has no id. */
+export function byHandItem(text: string, language: string | null, order: number): SpeechItemFields {
   // With the lowest order it goes before everything else of its level.
   return {
     key: `asked:${order}`,
     text,
     level: 'high',
     kind: 'byHand',
-    expires: after(now, 120),
+    expires: inSeconds(120),
     language,
     order: 1,
   };
@@ -71,14 +66,14 @@ export function byHandItem(text: string, language: string | null, { now, order }
 export function cueItem(
   text: string,
   { isSos, languageTag: voice, mayWait, isOverTheMicrophone = false }: SpokenCue,
-  { now, order }: Arrival,
+  order: number,
 ): SpeechItemFields {
   return {
     key: isSos ? `cue:sos:${order}` : `cue:${text}`,
     text,
     level: isSos ? 'sos' : 'critical',
     kind: 'cue',
-    expires: after(now, isSos ? 20 : mayWait ? 60 : 2),
+    expires: inSeconds(isSos ? 20 : mayWait ? 60 : 2),
     voice,
     isOverTheMicrophone,
   };
@@ -87,7 +82,7 @@ export function cueItem(
 export function notificationItem(
   text: string,
   { expiresAt, noticeIds = [], priority = 'normal', serverSpeech = '' }: NotificationDetails,
-  { now, order }: Arrival,
+  order: number,
 ): SpeechItemFields {
   const saidMarks = noticeIds.map(noticeReadOnceKey).filter(Boolean);
   return {
@@ -95,7 +90,7 @@ export function notificationItem(
     text,
     level: priority,
     kind: saidMarks.length > 0 ? 'notice' : 'spokenOnce',
-    expires: expiresAt ? ServerClock.here(expiresAt) : after(now, lifetimes[priority]),
+    expires: expiresAt ? ServerClock.here(expiresAt) : inSeconds(lifetimes[priority]),
     serverSpeech,
     saidMarks,
   };
@@ -105,7 +100,7 @@ export function chatItem(
   message: ChatSpeechMessage,
   words: string,
   sayWhoSentIt: boolean,
-  { now, order }: Arrival,
+  order: number,
 ): SpeechItemFields {
   const { id, scope, language } = message;
   const system = message.origin === 'system';
@@ -115,7 +110,7 @@ export function chatItem(
     text: words,
     level,
     kind: 'message',
-    expires: message.expiresAt ? ServerClock.here(message.expiresAt) : after(now, lifetimes[level]),
+    expires: message.expiresAt ? ServerClock.here(message.expiresAt) : inSeconds(lifetimes[level]),
     language,
     serverSpeech: serverSpeechPath(id, message.serverSpeech, 'conversation', { withName: sayWhoSentIt }),
     scope,
@@ -133,7 +128,7 @@ function marksOf({ id, scope, origin, peerId }: ChatSpeechMessage) {
   return { key: `chat:${markKey}:${id}`, markKey, markId: id };
 }
 
-export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): SpeechItemFields {
+export function emergencyItem(alert: SpokenEmergencyAlert): SpeechItemFields {
   const { mark, messageId, language } = alert;
   const ends = [mark.endsAt, alert.expiresAt].flatMap((end) => (end ? ServerClock.here(end) : []));
   return {
@@ -141,7 +136,7 @@ export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): Sp
     text: `${NoticeWords.text('emergency.saidFirst')} ${alert.text.trim()}`,
     level: 'emergency',
     kind: 'message',
-    expires: new Date(Math.min(...[after(now, lifetimes.emergency), ...ends].map(Number))),
+    expires: new Date(Math.min(...[inSeconds(lifetimes.emergency), ...ends].map(Number))),
     language,
     serverSpeech: serverSpeechPath(messageId, alert.serverSpeech, 'conversation'),
     repeats: 2,
@@ -152,7 +147,7 @@ export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): Sp
   };
 }
 
-export function newsItem(news: OperatorNews, { now, order }: Arrival): SpeechItemFields {
+export function newsItem(news: OperatorNews, order: number): SpeechItemFields {
   const { isSystem, language, serverSpeech } = news;
   const onceKey = news.onceKey.trim();
   const level = isSystem && isOrder(news.topic) ? 'order' : news.priority;
@@ -161,7 +156,7 @@ export function newsItem(news: OperatorNews, { now, order }: Arrival): SpeechIte
     text: news.text.trim(),
     level,
     kind: 'message',
-    expires: after(now, lifetimes[level]),
+    expires: inSeconds(lifetimes[level]),
     language,
     serverSpeech,
     saidMarks: onceKey ? [onceKey] : [],

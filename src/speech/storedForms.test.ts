@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { LanguagesLearned } from './LanguagesLearned.ts';
 import { SaidMarks } from './SaidMarks.ts';
@@ -32,12 +32,12 @@ it('keeps the last forty marks, and never lowers how far a conversation was read
 });
 
 it('remembers the languages for twelve hours', async () => {
-  let now = 0;
-  const learned = new LanguagesLearned(await memoryPrefs(), () => new Date(now));
+  onTestFinished(() => void vi.useRealTimers());
+  const learned = new LanguagesLearned(await memoryPrefs());
   const languages = [{ tag: 'fa-IR', state: 'needsDownload' }] as const;
   await learned.rememberWhatItSaid(languages);
   expect(learned.whatItSaidIsStillFresh).toBe(true);
-  now = 43_201_000;
+  vi.setSystemTime(Date.now() + 43_201_000);
   expect([learned.whatItSaidIsStillFresh, learned.whatItSaidLastTime]).toEqual([false, languages]);
 });
 

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -31,10 +31,12 @@ let store: SharedPrefsStorageService;
 beforeEach(async () => {
   store = await memoryPrefs();
 });
+afterEach(() => void vi.useRealTimers());
 
 async function policy(stored: StoredInTest, age = 0) {
   await storeAll(store, stored);
-  return CustomerFeaturePolicySnapshot.fromPrefs(store, new Date(savedAt + age));
+  vi.setSystemTime(savedAt + age);
+  return CustomerFeaturePolicySnapshot.fromPrefs(store);
 }
 
 const known = (changes = {}) => ({

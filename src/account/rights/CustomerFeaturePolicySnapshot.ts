@@ -1,4 +1,5 @@
 import { Counter } from '../../Counter.ts';
+import { ago } from '../../host/ago.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -33,26 +34,23 @@ export class CustomerFeaturePolicySnapshot {
   static readonly changes = new Counter();
 
   private readonly policy: StoredPolicy;
-  private readonly now: Date;
   private readonly isForHelp: boolean;
 
-  private constructor(policy: StoredPolicy, now: Date, isForHelp = false) {
+  private constructor(policy: StoredPolicy, isForHelp = false) {
     this.policy = policy;
-    this.now = now;
     this.isForHelp = isForHelp;
   }
 
   /** Nobody is kept from calling for help by what the app has yet to hear, or heard long ago. The service knows better. */
   get forHelp(): CustomerFeaturePolicySnapshot {
-    return new CustomerFeaturePolicySnapshot(this.policy, this.now, true);
+    return new CustomerFeaturePolicySnapshot(this.policy, true);
   }
 
-  static fromPrefs(store: SharedPrefsStorageService, now = new Date()): CustomerFeaturePolicySnapshot {
+  static fromPrefs(store: SharedPrefsStorageService): CustomerFeaturePolicySnapshot {
     return CustomerFeaturePolicySnapshot.fromStoredJson(
       store.getStringValue('customer_bootstrap_config'),
       store.getStringValue('customer_bootstrap_config_cached_at'),
       isPointedAtTheLocalMock(store),
-      now,
     );
   }
 
@@ -60,15 +58,14 @@ export class CustomerFeaturePolicySnapshot {
     config: string | null,
     savedAtText: string | null,
     isLocalMock = false,
-    now = new Date(),
   ): CustomerFeaturePolicySnapshot {
     const savedAt = parseIsoDate(savedAtText ?? '');
     const nothing = { featureFlags: {}, savedAt, isLocalMock };
-    if (!config?.trim()) return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: false }, now);
+    if (!config?.trim()) return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: false });
     try {
-      return CustomerFeaturePolicySnapshot.fromBootstrap(configIn(config), savedAt, isLocalMock, now);
+      return CustomerFeaturePolicySnapshot.fromBootstrap(configIn(config), savedAt, isLocalMock);
     } catch {
-      return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: true }, now);
+      return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: true });
     }
   }
 
@@ -76,13 +73,14 @@ export class CustomerFeaturePolicySnapshot {
     { featureFlags, rtcSignalingUrl }: CustomerBootstrapConfigModel,
     savedAt: Date | null,
     isLocalMock = false,
-    now = new Date(),
   ): CustomerFeaturePolicySnapshot {
     const namesTheMock = AppEndpointRegistry.isLocalMockSelector(rtcSignalingUrl);
-    return new CustomerFeaturePolicySnapshot(
-      { featureFlags, savedAt, isMalformed: false, isLocalMock: isLocalMock || namesTheMock },
-      now,
-    );
+    return new CustomerFeaturePolicySnapshot({
+      featureFlags,
+      savedAt,
+      isMalformed: false,
+      isLocalMock: isLocalMock || namesTheMock,
+    });
   }
 
   get hasPayload(): boolean {
@@ -91,7 +89,7 @@ export class CustomerFeaturePolicySnapshot {
 
   get isExpired(): boolean {
     const { isLocalMock, savedAt } = this.policy;
-    return !isLocalMock && (savedAt === null || this.now.getTime() - savedAt.getTime() > goodFor);
+    return !isLocalMock && (savedAt === null || ago(savedAt) > goodFor);
   }
 
   decision(feature: CustomerFeature): CustomerFeatureDecision {

@@ -45,7 +45,7 @@ it('reads an emergency alert out once though nobody asked for speech, and none t
 });
 
 it('says once what was left to an app that has gone since, and not before it has', async () => {
-  const app = new SpeakingLease(store, Date.now).speakAsTheApp();
+  const app = new SpeakingLease(store).speakAsTheApp();
   await alarm(4, 'Close the gates.');
   await finish(sayWhatWasLeftBehind(store));
   expect(heard).toEqual([]);

@@ -17,17 +17,18 @@ const plain = {
 const halfAnHour = 30 * 60_000;
 
 async function phoneWith(...tags: string[]) {
+  vi.setSystemTime(Date.now());
   vi.stubGlobal('navigator', { language: 'en-US' });
   vi.spyOn(console, 'debug').mockReturnValue();
   const record = vi.spyOn(LiveDebug.instance, 'record').mockReturnValue();
   const store = await signedInPrefs();
   const device = new EngineInTest(...tags);
-  const clock = { now: Date.now(), wait: vi.fn(async () => {}) };
-  const output = new SpeechOutput(store, { device, now: () => clock.now, wait: clock.wait });
+  const wait = vi.fn(async () => {});
+  const output = new SpeechOutput(store, { device, wait });
   return {
     store,
     device,
-    clock,
+    wait,
     output,
     missing: () => record.mock.calls.map(([, , row]) => row),
     async say(text: string, more: Partial<ItemToSay> = {}) {
@@ -38,6 +39,7 @@ async function phoneWith(...tags: string[]) {
 }
 
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
@@ -71,12 +73,12 @@ describe('voices', () => {
   });
 
   it('that the engine refuses rest for half an hour', async () => {
-    const { say, device, clock } = await phoneWith('en-US', 'fa-IR');
+    const { say, device } = await phoneWith('en-US', 'fa-IR');
     vi.spyOn(device, 'setLanguage').mockRejectedValueOnce(new Error('busy'));
     expect(await say('سلام')).toEqual(['en-US: سلام']);
-    clock.now += halfAnHour - 1;
+    vi.setSystemTime(Date.now() + halfAnHour - 1);
     expect(await say('سلام')).toEqual(['en-US: سلام']);
-    clock.now += 1;
+    vi.setSystemTime(Date.now() + 1);
     expect(await say('سلام')).toEqual(['fa-IR: سلام']);
   });
 
@@ -109,14 +111,14 @@ describe('saying', () => {
   });
 
   it('an emergency sounds its tone the first time only, also where the policy lets nothing be read', async () => {
-    const { say, clock, output } = await phoneWith('en-US');
+    const { say, wait, output } = await phoneWith('en-US');
     const tone = vi.spyOn(AudioPlayerHelper, 'playAlarm').mockReturnValue();
     const allows = vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'allows').mockReturnValue(true);
     expect(await say('Fire', { level: 'emergency' })).toEqual(['en-US: Fire']);
     expect(await say('Fire', { level: 'emergency', done: 1 })).toEqual(['en-US: Fire']);
     expect(tone).toHaveBeenCalledTimes(1);
 
-    clock.wait.mockImplementationOnce(() => output.stop());
+    wait.mockImplementationOnce(() => output.stop());
     expect(await say('Fire', { level: 'emergency' })).toEqual([]);
     allows.mockReturnValue(false);
     expect(await say('Fire', { level: 'emergency' })).toEqual([]);

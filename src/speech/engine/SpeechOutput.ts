@@ -30,15 +30,12 @@ export type ItemToSay = Pick<
 export interface SpeechOutputOptions {
   device?: TextToSpeech;
   player?: RecordingPlayer;
-  /** In milliseconds since the epoch. */
-  now?: () => number;
   wait?: (ms: number) => Promise<unknown>;
 }
 
 /** Turns the queue's items into sound, one at a time: the server's recording first, else the device's voices. */
 export class SpeechOutput {
   private readonly store: Store;
-  private readonly now: () => number;
   private readonly wait: (ms: number) => Promise<unknown>;
   private readonly device: TextToSpeech;
   private readonly engine: PhoneTtsEngine;
@@ -51,17 +48,16 @@ export class SpeechOutput {
 
   constructor(store: Store, options: SpeechOutputOptions = {}) {
     this.store = store;
-    this.now = options.now ?? (() => Date.now());
     this.wait = options.wait ?? pause;
     this.device = options.device ?? deviceSpeech();
     this.engine = new PhoneTtsEngine(this.device);
-    this.voices = new DeviceVoices(this.engine, this.now);
+    this.voices = new DeviceVoices(this.engine);
     this.choice = new VoiceChoice(
       this.engine,
       this.voices,
       () => store.getStringValue(languageKey)?.trim() ?? '',
     );
-    this.serverSpeech = new ServerSpeech(store, this.now, options.player);
+    this.serverSpeech = new ServerSpeech(store, options.player);
   }
 
   /** Ends when the item has been said once, or was stopped. It fails if the engine did not speak. */
@@ -72,7 +68,7 @@ export class SpeechOutput {
 
     if (item.level === 'emergency') {
       if (item.done === 0) await EmergencyAlertTone.before(item.emergencyAlertId, store, this.wait);
-      const policy = CustomerFeaturePolicySnapshot.fromPrefs(store, new Date(this.now()));
+      const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
       if (isStopped() || !policy.allows('textToSpeech')) return;
     }
     if (!item.voice && (await this.serverSpeech.say(item.serverSpeech)) !== 'unavailable') return;

@@ -14,6 +14,5 @@ export interface QueueOperations {
   justBeforeSaying(item: SpeechItem): SpeechVerdict | Promise<SpeechVerdict>;
   shouldDuck(): boolean;
   beforeASound(): Promise<void>;
-  now(): Date;
   readonly ducker: Cli009VoicesVolumeDucker;
 }

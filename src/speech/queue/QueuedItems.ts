@@ -1,5 +1,5 @@
 import { firstValueFrom, ReplaySubject } from 'rxjs';
-import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
+import { isOutOfTime, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import type { StoredItems } from './StoredItems.ts';
 import { byTurn } from './turns.ts';
@@ -45,7 +45,7 @@ export class QueuedItems {
 
   /** In microseconds, so that the orders of several pages can be compared. */
   nextOrder(): number {
-    this.lastOrder = Math.max(this.operations.now().getTime() * 1000, this.lastOrder + 1);
+    this.lastOrder = Math.max(Date.now() * 1000, this.lastOrder + 1);
     return this.lastOrder;
   }
 
@@ -62,7 +62,7 @@ export class QueuedItems {
     for (const item of found) {
       this.put({ item, answer: null });
       if (this.finished.includes(identityOf(item))) void this.end(item, 'notWanted');
-      else if (item.expires <= this.operations.now()) void this.end(item, 'expired');
+      else if (isOutOfTime(item)) void this.end(item, 'expired');
       else if (item.attempts >= mostAttempts) void this.end(item, 'gaveUp');
     }
     return found.filter((item) => this.has(item));

@@ -1,4 +1,5 @@
 import { filter, firstValueFrom, interval, merge, type Observable, type Subscription, timer } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import { readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -12,17 +13,15 @@ const silentWithin = 1200;
 export class SpeakingLease {
   private readonly me = `copy-${crypto.randomUUID()}`;
   private readonly store: SharedPrefsStorageService;
-  private readonly now: () => number;
 
-  constructor(store: SharedPrefsStorageService, now: () => number) {
+  constructor(store: SharedPrefsStorageService) {
     this.store = store;
-    this.now = now;
   }
 
   /** The page in the background that speaks, if any. */
   get holder(): string | null {
     const [, name = null, at] = /^(.+)\|(\d+)$/.exec(this.store.getStringValue(leaseKey) ?? '') ?? [];
-    return Math.abs(this.now() - Number(at)) < heldFor ? name : null;
+    return ago(Number(at)) < heldFor ? name : null;
   }
 
   /**
@@ -70,6 +69,6 @@ export class SpeakingLease {
   }
 
   private write(): Promise<void> {
-    return this.store.setStringValue(leaseKey, `${this.me}|${this.now()}`).catch(() => {});
+    return this.store.setStringValue(leaseKey, `${this.me}|${Date.now()}`).catch(() => {});
   }
 }

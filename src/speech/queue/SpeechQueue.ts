@@ -1,8 +1,10 @@
 import { filter, firstValueFrom, type Observable, Subscription, timer } from 'rxjs';
+import { ago } from '../../host/ago.ts';
+import { timeUntil } from '../../host/timeUntil.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
-import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
+import { isOutOfTime, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
@@ -55,7 +57,7 @@ export class SpeechQueue {
     this.role = role;
     this.stored = new StoredItems(store);
     this.items = new QueuedItems(this.stored, operations);
-    this.lease = new SpeakingLease(store, () => operations.now().getTime());
+    this.lease = new SpeakingLease(store);
     this.changedElsewhere = store.changedElsewhere.pipe(filter((key) => key.startsWith('speech_')));
     this.lastHeld = air.held();
     air.changes.subscribe(() => this.airChanged());
@@ -65,7 +67,7 @@ export class SpeechQueue {
   async add(item: SpeechItem): Promise<SpeechOutcome> {
     const known = this.items.outcomeOf(item.key);
     if (known) return known;
-    if (item.expires <= this.operations.now()) return 'expired';
+    if (isOutOfTime(item)) return 'expired';
     item.order ||= this.nextOrder();
     const outcome = this.items.add(item);
     this.makeWayFor(item);
@@ -235,9 +237,8 @@ export class SpeechQueue {
   }
 
   private endWhatIsNotWanted(): void {
-    const now = this.operations.now();
     for (const item of this.items.inTurn) {
-      if (item.expires <= now) void this.items.end(item, 'expired');
+      if (isOutOfTime(item)) void this.items.end(item, 'expired');
       else if (this.operations.stillWanted(item) === 'drop') void this.items.end(item, 'notWanted');
     }
   }
@@ -247,10 +248,9 @@ export class SpeechQueue {
   }
 
   private mayBegin(item: SpeechItem): boolean {
-    const now = this.operations.now();
     return (
       this.settling.closed &&
-      item.expires > now &&
+      !isOutOfTime(item) &&
       this.heldBackFor(item) <= 0 &&
       airAllows(item, this.air.held()) &&
       this.operations.stillWanted(item) === 'go'
@@ -260,13 +260,13 @@ export class SpeechQueue {
   /** In milliseconds. */
   private heldBackFor(item: SpeechItem): number {
     const since = this.heldBackAt.get(item) ?? Number.NEGATIVE_INFINITY;
-    return askAgainAfter - Math.abs(this.operations.now().getTime() - since);
+    return askAgainAfter - ago(since);
   }
 
   private async say(item: SpeechItem): Promise<void> {
     const verdict = await this.operations.justBeforeSaying(item);
     if (verdict === 'drop') return this.items.end(item, 'notWanted');
-    if (verdict === 'wait') return void this.heldBackAt.set(item, this.operations.now().getTime());
+    if (verdict === 'wait') return void this.heldBackAt.set(item, Date.now());
     // Asking took time, in which a microphone may have opened, or something more urgent have come.
     if (this.findNext() !== item) return;
 
@@ -291,8 +291,7 @@ export class SpeechQueue {
   private wakeUpLater(): void {
     const items = this.items.inTurn;
     if (items.length === 0) return;
-    const now = this.operations.now().getTime();
-    const times = items.flatMap((item) => [item.expires.getTime() - now, this.heldBackFor(item)]);
+    const times = items.flatMap((item) => [timeUntil(item.expires), this.heldBackFor(item)]);
     const waits = times.filter((time) => time > 0);
     const wait = Math.min(longestSleep, this.air.lookAgainIn ?? longestSleep, ...waits);
     // A voice may have stopped counting meanwhile.

@@ -1,3 +1,4 @@
+import { ago } from '../../../host/ago.ts';
 import { quietly } from '../../../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../../../storage/SharedPrefsStorageService.ts';
 import { fetchRecording } from './fetchRecording.ts';
@@ -12,16 +13,14 @@ const restWithoutSpeech = 600_000;
 export class RecordingsOfAnAccount {
   readonly scopeId: string | null;
   private readonly store: Store;
-  private readonly now: () => number;
   private readonly kept = new Map<string, Blob>();
   private readonly inFlight = new Map<string, Promise<void>>();
   private readonly failedAt = new Map<string, number>();
   private hasNoSpeechSince = -Infinity;
 
-  constructor(scopeId: string | null, store: Store, now: () => number) {
+  constructor(scopeId: string | null, store: Store) {
     this.scopeId = scopeId;
     this.store = store;
-    this.now = now;
   }
 
   /** A fetch that takes too long goes on, and what it brings is kept for the next time. */
@@ -36,24 +35,19 @@ export class RecordingsOfAnAccount {
 
   failed(key: string): void {
     this.kept.delete(key);
-    this.failedAt.set(key, this.now());
+    this.failedAt.set(key, Date.now());
   }
 
   private isResting(key: string): boolean {
-    for (const [one, at] of this.failedAt) if (this.since(at) >= restAfterAFailure) this.failedAt.delete(one);
-    return this.since(this.hasNoSpeechSince) < restWithoutSpeech || this.failedAt.has(key);
-  }
-
-  /** The clock may have been set back. */
-  private since(at: number): number {
-    return Math.abs(this.now() - at);
+    for (const [one, at] of this.failedAt) if (ago(at) >= restAfterAFailure) this.failedAt.delete(one);
+    return ago(this.hasNoSpeechSince) < restWithoutSpeech || this.failedAt.has(key);
   }
 
   private async fetch(key: string): Promise<void> {
     const recording = await fetchRecording(serverSpeechAddress(key), { store: this.store, patience });
     if ('refused' in recording) {
       this.failed(key);
-      if (recording.refused === 'speech_unavailable') this.hasNoSpeechSince = this.now();
+      if (recording.refused === 'speech_unavailable') this.hasNoSpeechSince = Date.now();
       return;
     }
     this.kept.set(key, recording);

@@ -1,4 +1,4 @@
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { writes } from '../../../../server/chat/verbs.fixture.ts';
 import { recording } from '../../../../server/speech/recordings.ts';
 import { withARecording } from '../../../../server/speech/verbs.fixture.ts';
@@ -7,12 +7,17 @@ import { SpeechOutput } from '../SpeechOutput.ts';
 import { serverSpeechInTest } from './ServerSpeechInTest.fixture.ts';
 import { serverSpeechPath } from './serverSpeechPath.ts';
 
+afterEach(() => void vi.useRealTimers());
+const pass = (milliseconds: number) => vi.setSystemTime(Date.now() + milliseconds);
+
 async function start() {
+  pass(0);
   const here = await serverSpeechInTest();
   const { server, store, player, played } = here;
+  const longAfter = new Date(Date.now() + 3_600_000).toISOString();
+  await store.setStringValue('active_bootstrap_trust_expires_at', longAfter);
   const device = new EngineInTest('en-US');
-  const clock = { now: Date.now() };
-  const output = new SpeechOutput(store, { device, player, now: () => clock.now });
+  const output = new SpeechOutput(store, { device, player });
 
   function newMessage() {
     const { id } = withARecording(writes(server, 'amara', { to: 'jonas' }, 'Hello'));
@@ -38,7 +43,7 @@ async function start() {
       },
     };
   }
-  return { ...here, clock, output, newMessage };
+  return { ...here, output, newMessage };
 }
 
 it("plays the server's recording in place of the device's voice, and keeps the last eight", async () => {
@@ -58,15 +63,15 @@ it("plays the server's recording in place of the device's voice, and keeps the l
 it.each(['refused', 'empty', 'unplayable'])(
   'leaves a recording that is %s alone for two minutes',
   async (fault) => {
-    const { server, player, clock, newMessage } = await start();
+    const { server, player, newMessage } = await start();
     const message = newMessage();
     if (fault === 'unplayable') player.play.mockRejectedValueOnce(new Error('no decoder'));
     else server.disturb(message.path, { status: fault === 'empty' ? 200 : 404, body: '' });
     expect(await message.say()).toBe('device');
     expect(await newMessage().say()).toBe('server');
-    clock.now += 119_999;
+    pass(119_999);
     expect(await message.say()).toBe('device');
-    clock.now += 1;
+    pass(1);
     expect(await message.say()).toBe('server');
     expect(message.fetches()).toBe(2);
   },
@@ -75,15 +80,15 @@ it.each(['refused', 'empty', 'unplayable'])(
 it.each([1, -3_600_000])(
   'asks nothing for ten minutes of a server that makes no speech, whatever the clock does (%i)',
   async (passes) => {
-    const { server, clock, newMessage } = await start();
+    const { server, newMessage } = await start();
     const [kept, later] = [newMessage(), newMessage()];
     await kept.say();
     server.organisation.speech.isOn = false;
     expect(await newMessage().say()).toBe('device');
     server.organisation.speech.isOn = true;
-    clock.now += 599_999;
+    pass(599_999);
     expect([await kept.say(), await later.say(), later.fetches()]).toEqual(['server', 'device', 0]);
-    clock.now += passes;
+    pass(passes);
     expect(await later.say()).toBe('server');
   },
   15_000,

@@ -10,14 +10,12 @@ export type ServerSpeechResult = 'played' | 'unavailable' | 'stopped';
 /** Messages and notices in the server's own voice. */
 export class ServerSpeech {
   private readonly store: Store;
-  private readonly now: () => number;
   private readonly player: RecordingPlayer;
   private latest: RecordingsOfAnAccount | undefined;
   private playNumber = 0;
 
-  constructor(store: Store, now: () => number, player: RecordingPlayer = new ServerSpeechThroughThePlayer()) {
+  constructor(store: Store, player: RecordingPlayer = new ServerSpeechThroughThePlayer()) {
     this.store = store;
-    this.now = now;
     this.player = player;
   }
 
@@ -56,7 +54,7 @@ export class ServerSpeech {
   private get recordings(): RecordingsOfAnAccount {
     const scopeId = CustomerAccountScope.activeScopeId(this.store);
     if (!this.latest || this.latest.scopeId !== scopeId) {
-      this.latest = new RecordingsOfAnAccount(scopeId, this.store, this.now);
+      this.latest = new RecordingsOfAnAccount(scopeId, this.store);
     }
     return this.latest;
   }

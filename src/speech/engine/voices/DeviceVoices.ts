@@ -1,3 +1,4 @@
+import { ago } from '../../../host/ago.ts';
 import type { PhoneTtsEngine } from '../PhoneTtsEngine.ts';
 import { readSpokenLanguage, type SpokenLanguage } from '../SpokenLanguage.ts';
 import { installedTagsIn, tagsIn } from './voiceTags.ts';
@@ -7,18 +8,16 @@ const remembersFor = 30 * 60_000;
 /** Which voices the device has. What the engine said of them holds for half an hour. */
 export class DeviceVoices {
   private readonly engine: PhoneTtsEngine;
-  private readonly now: () => number;
   private asked: { at: number; tags: Promise<string[]> } | null = null;
   private readonly verdicts = new Map<string, { at: number; canSpeak: boolean }>();
 
-  constructor(engine: PhoneTtsEngine, now: () => number) {
+  constructor(engine: PhoneTtsEngine) {
     this.engine = engine;
-    this.now = now;
   }
 
   /** Those of the installed voices, without any that was just refused. Null if the engine tells of none. */
   async tags(): Promise<string[] | null> {
-    if (!this.asked || !this.isFresh(this.asked)) this.asked = { at: this.now(), tags: this.ask() };
+    if (!this.asked || !isFresh(this.asked)) this.asked = { at: Date.now(), tags: this.ask() };
     const tags = await this.asked.tags;
     return tags.length > 0 ? tags.filter((tag) => this.verdictOn(tag) !== false) : null;
   }
@@ -29,7 +28,7 @@ export class DeviceVoices {
     if (known !== null) return known;
     const { state } = await this.inspect(tag);
     const canSpeak = state === 'ready' || state === 'unknown';
-    this.verdicts.set(tag, { at: this.now(), canSpeak });
+    this.verdicts.set(tag, { at: Date.now(), canSpeak });
     return canSpeak;
   }
 
@@ -40,7 +39,7 @@ export class DeviceVoices {
   }
 
   wasRefused(tag: string): void {
-    this.verdicts.set(tag, { at: this.now(), canSpeak: false });
+    this.verdicts.set(tag, { at: Date.now(), canSpeak: false });
   }
 
   markStale(): void {
@@ -55,11 +54,8 @@ export class DeviceVoices {
 
   private verdictOn(tag: string): boolean | null {
     const verdict = this.verdicts.get(tag);
-    return verdict && this.isFresh(verdict) ? verdict.canSpeak : null;
-  }
-
-  /** The clock may have been set back. */
-  private isFresh({ at }: { at: number }): boolean {
-    return Math.abs(this.now() - at) < remembersFor;
+    return verdict && isFresh(verdict) ? verdict.canSpeak : null;
   }
 }
+
+const isFresh = ({ at }: { at: number }): boolean => ago(at) < remembersFor;
