@@ -77,7 +77,9 @@ export const PttFloorControlState = {
   /** The reason of a floor on which somebody in distress is heard. */
   forAnSos,
 
-  isForAnSos: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === forAnSos,
+  /** Whoever comes later isn't told of the reason, only of a priority above all ranks. */
+  isForAnSos: ({ reasonCode, holderPriority }: PttFloorControlState): boolean =>
+    reasonCode === forAnSos || (holderPriority ?? 0) > highestRanks,
 
   requesting: (asked: AskedFor): PttFloorControlState => ({
     ...idle,
@@ -143,9 +145,9 @@ export const PttFloorControlState = {
   },
 
   /** Priorities hold both ranks: 305 is somebody of rank 5 in a team of rank 3. An SOS is above them all. */
-  outrankedBecause({ rankReason, reasonCode, ...floor }: PttFloorControlState): RankReason {
-    const { myPriority, holderPriority } = floor;
-    if (reasonCode === forAnSos || (holderPriority ?? 0) > highestRanks) return 'neither';
+  outrankedBecause(floor: PttFloorControlState): RankReason {
+    const { rankReason, myPriority, holderPriority } = floor;
+    if (PttFloorControlState.isForAnSos(floor)) return 'neither';
     if (rankReason !== 'neither' || myPriority === null || holderPriority === null) return rankReason;
     return Rank.why(...ranksIn(myPriority), ...ranksIn(holderPriority));
   },

@@ -87,10 +87,12 @@ export const PttFloorStatusViewModel = {
     }
     if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
       const { mayCutIn } = TalkSituation.button(now);
+      // Nobody is asked to talk over a call for help.
+      const isAskedTo = mayCutIn && !PttFloorControlState.isForAnSos(floor);
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: t(mayCutIn ? cutInHint(floor) : 'ptt.floorLive'),
+        hint: t(isAskedTo ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
         look: mayCutIn ? 'cutIn' : 'blocked',
       };
     }
@@ -100,9 +102,6 @@ export const PttFloorStatusViewModel = {
     return line ? { ...written(words), line } : written(words);
   },
 };
-
-const cutInHint = (floor: PttFloorControlState): TextKey =>
-  PttFloorControlState.isForAnSos(floor) ? 'ptt.floorAvailableHint' : 'ptt.floorCutInHint';
 
 const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
   title: t(title),

@@ -1,10 +1,12 @@
 import { BehaviorSubject } from 'rxjs';
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ActiveRestriction, ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import { nobodyHere } from '../channel/bloc/ParticipantsBloc.ts';
+import { TalkPresses } from '../channel/bloc/TalkPresses.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
@@ -44,6 +46,7 @@ const session = {
   stopRecord: (source: string) => void log.push(`stop ${source}`),
   talk: {
     isOn: false,
+    over: new BehaviorSubject<object | null>(null),
     hasJustEndedByItself: false,
     sayItHasEnded() {},
     howItEnded: 'ptt.talkHasEnded' as const,
@@ -203,19 +206,80 @@ it('says nothing new to the screen as long as nothing on it changes', () => {
   expect(drawn).toHaveBeenCalledTimes(1);
 });
 
-it('ends a press that the service refuses or ends, and not one that waits for the speaker to stop', () => {
-  const isCutOff = (floor: Floor) => {
-    const before = model.button.value.cutOffBy;
-    session.floor.next({ ...PttFloorControlState.idle, ...floor });
-    const { cutOffBy } = model.button.value;
-    return cutOffBy !== null && cutOffBy !== before;
-  };
-  expect(isCutOff({ status: 'requesting', local: true })).toBe(false);
-  expect(isCutOff({ status: 'released', name: 'Ada' })).toBe(false);
-  expect(isCutOff({ status: 'released', local: true })).toBe(true);
-  expect(isCutOff({ status: 'denied' })).toBe(true);
-  expect(isCutOff({ status: 'denied' })).toBe(true);
-  expect(isCutOff({ status: 'busy', name: 'Ada', reasonCode: 'sos_priority_active' })).toBe(true);
+describe('the button under a finger', () => {
+  const statuses = [
+    'idle',
+    'requesting',
+    'granted',
+    'busy',
+    'denied',
+    'timeout',
+    'released',
+    'reconnecting',
+  ] as const;
+  const holders: Floor[] = [
+    { holderPriority: 204 },
+    { holderPriority: 410 },
+    { reasonCode: 'sos_priority_active' },
+  ];
+
+  /** The finger is down, and the service has answered. */
+  async function talking(answer: 'requesting' | 'granted') {
+    await store.setStringValue('display_name', 'Kim');
+    const talk = new TalkPresses(noSocketRepository, store);
+    const now = new TalkButtonModel({
+      store,
+      tuning,
+      participants,
+      myLink,
+      session: {
+        ...session,
+        talk,
+        floor: talk.floor,
+        pressedElsewhere: talk.pressedElsewhere,
+        startRecord: (source) => talk.start(source),
+        stopRecord: (source, how) => talk.stop(source, how),
+      },
+    });
+    now.open();
+    const hold = new ButtonHold({ ...now.button.value, ...now.press });
+    now.button.subscribe((button) => hold.take({ ...button, ...now.press }));
+    hold.down(1, 'touch');
+    const floor = { ...PttFloorControlState.idle, myPriority: 305 };
+    talk.floorChanged({ ...floor, status: answer, local: true });
+    expect([hold.isOn, talk.isOn]).toEqual([true, true]);
+    const end = () => {
+      hold.end();
+      now.close();
+    };
+    return { talk, hold, floor, end };
+  }
+
+  it.each(['requesting', 'granted'] as const)(
+    'shows a talk for as long as there is one, whatever becomes of the floor that was %s',
+    async (answer) => {
+      for (const status of statuses) {
+        for (const local of [true, false]) {
+          for (const holder of holders) {
+            const { talk, hold, floor, end } = await talking(answer);
+            talk.floorChanged({ ...floor, ...holder, status, local });
+            expect([status, local, holder, hold.isOn]).toEqual([status, local, holder, talk.isOn]);
+            end();
+          }
+        }
+      }
+    },
+  );
+
+  it.each<[string, (talk: TalkPresses) => void]>([
+    ["a headset's button", (talk) => talk.toggle('service')],
+    ['their own SOS', (talk) => talk.end({ byItself: false })],
+  ])('shows that %s has ended the talk', async (_what, endIt) => {
+    const { talk, hold, end } = await talking('granted');
+    endIt(talk);
+    expect([hold.look.value, talk.howItEnded]).toEqual(['over', 'ptt.talkHasEnded']);
+    end();
+  });
 });
 
 it('asks for a touch where the browser plays nothing without one', () => {
@@ -268,13 +332,15 @@ it('tells listeners that they are', async () => {
   expect(model.floor.value.hint).toBe('Your manager has not given you the talk button here.');
 });
 
-it('lets whoever calls for help be answered: the service decides', () => {
-  const hers = { ...ada, status: 'busy', holderPriority: null, reasonCode: 'sos_priority_active' } as const;
-  session.floor.next({ ...PttFloorControlState.idle, ...hers });
+it.each<[string, Floor]>([
+  ['was there when it began', { holderPriority: null, reasonCode: 'sos_priority_active' }],
+  ['has come since', { holderPriority: 10_000, myPriority: 305, reasonCode: 'floor_held_on_join' }],
+])('lets whoever %s answer a call for help, and asks nobody to: the service decides', (_who, hers) => {
+  session.floor.next({ ...PttFloorControlState.idle, ...ada, status: 'busy', ...hers });
   expect(model.button.value).toMatchObject({ enabled: true, blockedBySpeaker: false, cutInHint: '' });
   expect(model.floor.value).toMatchObject({
     line: 'Ada is speaking...',
-    hint: 'Hold PTT to request the talk floor.',
+    hint: 'Voice is live on this channel.',
   });
 });
 

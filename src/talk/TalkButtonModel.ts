@@ -80,6 +80,7 @@ export class TalkButtonModel {
       session.microphoneWorks,
       session.voiceWay,
       session.pressedElsewhere,
+      session.talk.over,
       participants.state,
       DirectoryNames.instance.changes,
       AppPermissions.changes,
@@ -148,6 +149,7 @@ export class TalkButtonModel {
           ? myLink.value.quality
           : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
+      cutOffBy: session.talk.over.value,
       isHeldInVain: this.isHeldInVain.value,
       microphoneWorks: session.microphoneWorks.value,
       voiceWay: session.voiceWay.value,

@@ -31,6 +31,8 @@ export interface TalkSituation {
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */
   readonly isPressedElsewhere: boolean;
+  /** Their last press, once its talk is over. */
+  readonly cutOffBy: object | null;
   /** A finger rests on the talk button, and nothing comes of it any more. */
   readonly isHeldInVain: boolean;
   /** The browser plays no voice until the person has touched the page. */
@@ -64,7 +66,7 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
-      cutOffBy: isCutOff(floor) ? floor : null,
+      cutOffBy: now.cutOffBy,
     };
   },
 
@@ -76,13 +78,6 @@ export const TalkSituation = {
     return speakersLink === 'bad' ? t('ptt.link.mineVeryWeak') : null;
   },
 };
-
-/** What somebody else gives back is no news for a press that waits for it. */
-function isCutOff(floor: PttFloorControlState): boolean {
-  const { status, local } = floor;
-  const isForAnothersSos = !local && PttFloorControlState.isForAnSos(floor);
-  return status === 'denied' || status === 'timeout' || (status === 'released' && local) || isForAnothersSos;
-}
 
 /** Of an SOS, the channel says enough. */
 function askToThinkTwice({ floor, speaker }: TalkSituation): string {

@@ -71,7 +71,7 @@ it('begins nothing with a click that is meant to end what has ended by itself', 
 });
 
 it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
-  ['somebody takes the floor', { blockedBySpeaker: true }, false],
+  ['somebody takes the floor', { enabled: false, blockedBySpeaker: true }, false],
   ['the right to talk is lost', { enabled: false }, false],
   ['the service ends the talk', { cutOffBy: {} }, false],
   ['somebody begins to whisper', { enabled: false, whisperedTo: true }, true],

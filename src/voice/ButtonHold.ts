@@ -62,15 +62,13 @@ export class ButtonHold {
     return this.look.value === 'idle' || this.look.value === 'ended';
   }
 
-  /** A press ends when somebody else takes the floor, when the service ends it, and when the right to talk is lost. */
+  /** A press ends with its talk, and when nobody may begin one any more. */
   take(inputs: ButtonHoldInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
-    const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
-    const isCutOffNow = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
-    const isCutOff = isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs));
-    if (this.isOn && isCutOff) this.cutOff();
+    const isOver = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
+    if (this.isOn && (isOver || (mayTalk(before) && !mayTalk(inputs)))) this.cutOff();
   }
 
   down(holder: Holder, kind: string): void {

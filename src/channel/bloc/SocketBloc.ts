@@ -91,7 +91,7 @@ export class SocketBloc {
   }
 
   /** Whether this person presses to talk. */
-  get talk(): Pick<TalkPresses, 'isOn' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'> {
+  get talk(): Pick<TalkPresses, 'isOn' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'> {
     return this.presses;
   }
 

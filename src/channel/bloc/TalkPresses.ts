@@ -19,7 +19,7 @@ import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
-import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
 import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
@@ -42,6 +42,9 @@ const endsItWithin = 3_000;
 /** Whoever talks at the screen reads it there, or has it read to them by then. */
 const isReadWithin = 1_500;
 
+/** Whosever floor it is. */
+const endsAnyTalk: readonly PttFloorStatus[] = ['busy', 'denied', 'timeout', 'reconnecting'];
+
 /**
  * Whether this person presses to talk, wherever they do it, and what became of it. Everything else asks here. A press
  * that was let through is always followed by a release, whatever the floor did in between: its grant may still be on
@@ -51,6 +54,8 @@ export class TalkPresses {
   readonly floor = new BehaviorSubject(PttFloorControlState.idle);
   /** Somebody talks by a key or a headset: the talk button shows it. */
   readonly pressedElsewhere = new BehaviorSubject(false);
+  /** Their last talk, however it has ended and whatever still holds its button; null during one. */
+  readonly over = new BehaviorSubject<object | null>(null);
 
   /** In words, for whoever doesn't look: what has become of the last press that they have not ended. */
   howItEnded: TextKey = 'ptt.talkHasEnded';
@@ -115,7 +120,7 @@ export class TalkPresses {
       return;
     }
     if (local_active) {
-      if (byItself) this.howItEnded = endOf(this.press, this.floor.value);
+      this.howItEnded = endOf(this.press, this.floor.value);
       this.talkEnded(this.press, byItself ? this.howItEnded : null);
     }
     this.become(null);
@@ -162,13 +167,7 @@ export class TalkPresses {
     const isTakenOver = status === 'granted' && press.talk !== 'asked';
     if (local && (status === 'requesting' || status === 'granted')) {
       this.become({ ...press, talk: status === 'granted' ? 'granted' : 'asked' });
-    } else if (
-      local ||
-      isTakenOver ||
-      status === 'busy' ||
-      status === 'denied' ||
-      status === 'reconnecting'
-    ) {
+    } else if (local || isTakenOver || endsAnyTalk.includes(status)) {
       const isUntold = !why && press.talk === 'asked' && (press.on !== 'screen' || status === 'timeout');
       if (press.talk !== 'over') this.howItEnded = refusal ?? endOf(press, floor);
       this.become({ ...press, talk: 'over' });
@@ -209,7 +208,9 @@ export class TalkPresses {
   }
 
   private become(press: Press | null): void {
+    const wasOn = this.isOn;
     this.press = press;
+    if (wasOn !== this.isOn) this.over.next(wasOn ? {} : null);
     const isElsewhere = this.isOn && press?.on !== 'screen';
     if (this.pressedElsewhere.value !== isElsewhere) this.pressedElsewhere.next(isElsewhere);
   }

@@ -31,6 +31,7 @@ const quiet: TalkSituation = {
   callForHelp: null,
   speakersLink: 'good',
   isPressedElsewhere: false,
+  cutOffBy: null,
   isHeldInVain: false,
   isSilent: false,
 };
