@@ -53,6 +53,15 @@ async function staysFree(page: Page, what: Record<string, Locator>): Promise<voi
   }
 }
 
+/** Until the test is over. */
+function nameTheChannel(name: string): string {
+  const [channel = expect.fail()] = here.server.organisation.channels;
+  const before = channel.name;
+  onTestFinished(() => void Object.assign(channel, { name: before }));
+  channel.name = name;
+  return name;
+}
+
 async function comeOn(page: Page): Promise<void> {
   const phones = () => pushTokensOf(here.server, 'amara').length;
   const before = phones();
@@ -62,6 +71,11 @@ async function comeOn(page: Page): Promise<void> {
 }
 
 it('keeps toasts and open controls off the talk button, and toasts off who needs help and where', async () => {
+  const caller = personCalled(here.server.organisation, 'jonas');
+  const { name } = caller;
+  caller.name = 'Maximilian Freiherr von Hohenstein-Sturm';
+  onTestFinished(() => void Object.assign(caller, { name }));
+  const theirChannel = nameTheChannel('Mountain rescue, north side station');
   const { page } = await here.newPhone();
   await comeOn(page);
   const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -72,6 +86,14 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
     'the way off the channel': button('Disconnect'),
   };
   await staysFree(page, onTheTalkTab);
+  for (const [width, height] of sizes) {
+    await page.setViewportSize({ width, height });
+    const cutOff = page
+      .getByText(theirChannel, { exact: true })
+      .first()
+      .evaluate((words) => [words.scrollWidth - words.clientWidth, words.scrollHeight - words.clientHeight]);
+    expect(await cutOff, `the channel's name at ${width}`).toEqual([0, 0]);
+  }
   const jonas = await MemberInTest.join(here.server, 'jonas');
   await jonas.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
   const banner = page.getByTestId('ptt-emergency');
@@ -105,10 +127,7 @@ it('keeps toasts off who calls and who asks, and an invitation off who needs hel
     show_style: 'must_read',
     description: 'Take the ferry.\n'.repeat(40),
   });
-  const [channel] = server.organisation.channels;
-  const { name = '' } = channel ?? {};
-  Object.assign(channel ?? {}, { name: 'Mountain rescue, north side' });
-  onTestFinished(() => void Object.assign(channel ?? {}, { name }));
+  nameTheChannel('Mountain rescue, north side');
   await comeOn(page);
   asksOnto(server, 'priya', 'amara', '12');
   await sees(page, 'is asking you to join');

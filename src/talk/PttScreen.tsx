@@ -13,7 +13,7 @@ import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
 import { type ButtonRoom, placeTheButton, talkButtonSize } from './button/talkButtonSize.ts';
 import { useButtonRoom } from './button/useButtonRoom.ts';
-import { fanFor, fanHeight } from './controls/fanFor.ts';
+import { fanFor } from './controls/fanFor.ts';
 import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
 import { SosButton } from './controls/SosButton.tsx';
 import { TalkActions } from './controls/TalkActions.tsx';
@@ -52,12 +52,11 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const isOneRow = isWatch && room.height < 180;
   const talk = useRef<HTMLDivElement>(null);
   const news = useRef<HTMLDivElement>(null);
-  const place = useButtonRoom(talk, news);
   const [fanIsOpen, setFanIsOpen] = useState(false);
+  const place = useButtonRoom(talk, news, fanIsOpen);
   if (fanIsOpen && !isJoined) setFanIsOpen(false);
   useToastsStandAside(room, fanIsOpen);
   const fan = place && fanFor({ width: place.width, height: place.free });
-  const above = fanIsOpen && fan?.direction === 'across' ? fanHeight : 0;
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
@@ -82,7 +81,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         <div ref={talk} className={styles.talk}>
           {place && fan && (
             <div style={{ height: place.free }}>
-              <TalkPlace {...{ screen, window, isJoined, isWatch, place, above }} />
+              <TalkPlace {...{ screen, window, isJoined, isWatch, place }} />
               {!isJoined && !isWatch && (
                 <div className={styles.sos}>
                   <SosButton isByItself />
@@ -128,11 +127,10 @@ interface TalkPlaceProps {
   isJoined: boolean;
   isWatch: boolean;
   place: ButtonRoom;
-  above: number;
 }
 
-function TalkPlace({ screen, window, isJoined, isWatch, place, above }: TalkPlaceProps) {
-  const { core, middle, hasWords } = placeTheButton(window, place, above);
+function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
+  const { core, middle, hasWords } = placeTheButton(window, place);
   const style = isJoined && {
     height: `${(200 * middle) / place.free}%`,
     zoom: core / talkButtonSize(window, 'theWholeScreen').core,

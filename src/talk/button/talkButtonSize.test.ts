@@ -19,7 +19,7 @@ it.each([
   ['a watch', 240, 240, 224, 151, 109],
   ['a desktop', 1440, 900, 620, 574, 250],
 ])('uses what room there is on %s', (_what, width, height, placeWidth, placeHeight, core) => {
-  const room = { width: placeWidth, height: placeHeight, free: placeHeight };
+  const room = { width: placeWidth, height: placeHeight, free: placeHeight, above: 0 };
   expect(placeTheButton(new AppResponsive(width, height), room).core).toBeCloseTo(core, 0);
 });
 
@@ -32,8 +32,8 @@ it.each([
 ])('keeps clear of what comes in from below: %s', (_what, free, place) => {
   const [width, height] = [360, 300];
   const window = new AppResponsive(390, 664);
-  expect(placeTheButton(window, { width, height, free: height }).hasWords).toBe(true);
-  const now = placeTheButton(window, { width, height, free });
+  expect(placeTheButton(window, { width, height, free: height, above: 0 }).hasWords).toBe(true);
+  const now = placeTheButton(window, { width, height, free, above: 0 });
   expect({ ...now, core: Math.round(now.core) }).toEqual({ ...place, core: Math.min(place.core, 192) });
 });
 
@@ -42,9 +42,8 @@ it.each([
   ['gets smaller where the news leave no room', 190, { core: 118, middle: 131 }],
   ['never smaller than a finger needs', 150, { core: 96, middle: 102 }],
 ])('keeps clear of the open quick controls above it: %s', (_what, free, place) => {
-  expect(placeTheButton(new AppResponsive(390, 664), { width: 360, height: 300, free }, 72)).toMatchObject(
-    place,
-  );
+  const room = { width: 360, height: 300, free, above: 72 };
+  expect(placeTheButton(new AppResponsive(390, 664), room)).toMatchObject(place);
 });
 
 it('takes little of a map', () => {

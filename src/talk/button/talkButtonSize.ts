@@ -37,11 +37,15 @@ export function talkButtonSize(window: AppResponsive, room: HowMuchRoom): TalkBu
 /** Below it a finger misses the button. What stands around it gives way from there on. */
 export const leastCore = 96;
 
-/** The part of the talk screen that the button has. What comes in from below, such as a raised hand, leaves it `free`. */
+/**
+ * The part of the talk screen that the button has. What comes in from below, such as a raised hand, leaves it `free`. Of
+ * that, the open quick controls take what is `above`.
+ */
 export interface ButtonRoom {
   readonly width: number;
   readonly height: number;
   readonly free: number;
+  readonly above: number;
 }
 
 export interface ButtonPlace {
@@ -59,8 +63,7 @@ export interface ButtonPlace {
  */
 export function placeTheButton(
   window: AppResponsive,
-  { width, height, free }: ButtonRoom,
-  above = 0,
+  { width, height, free, above }: ButtonRoom,
 ): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
   const core = Math.min(width * 0.58, height * (window.isWatch ? 0.72 : 0.64), 250);

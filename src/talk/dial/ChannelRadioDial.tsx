@@ -117,10 +117,16 @@ function useDial({ channels, selectedName, onSwitchTo }: ChannelRadioDialProps):
 function ChannelName({ channel, onPick }: { channel: ChannelEntity; onPick?: () => void }) {
   const Icon = ChannelEntity.canJoinForPtt(channel) ? ChannelIcon : LockIcon;
   const [firstName] = useState(channel.name);
+  const letters: Record<`--${string}`, number> = { '--letters': channel.name.length };
   const name = (
     <>
       <Icon className={styles.icon} aria-hidden="true" />
-      <span key={channel.name} className={styles.name} data-new={channel.name !== firstName || undefined}>
+      <span
+        key={channel.name}
+        className={styles.name}
+        style={letters as CSSProperties}
+        data-new={channel.name !== firstName || undefined}
+      >
         {channel.name}
       </span>
     </>
