@@ -232,6 +232,20 @@ it('fetches once after a burst of changes and on coming back, until the account 
   expect(await fetchesAfter(1000)).toBe(2);
 });
 
+it('asks anew within half a second of each change, however many come', async () => {
+  await signIn('amara');
+  const fetch = vi
+    .spyOn(CustomerMembersService.prototype, 'fetch')
+    .mockRejectedValue(new MembersMenuClosed());
+  vi.useFakeTimers();
+  for (let changes = 1; changes <= 8; changes++) {
+    live.handle('live:members-changed', { data: {} });
+    await vi.advanceTimersByTimeAsync(500);
+    expect(fetch).toHaveBeenCalledTimes(changes);
+    await vi.advanceTimersByTimeAsync(3000);
+  }
+});
+
 /** Whoever is on the channel besides the person, by their ids. */
 function come(...ids: number[]): void {
   channel.participants = ids.flatMap((id) => Participant.fromJson({ user_id: id }) ?? []);

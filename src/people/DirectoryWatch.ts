@@ -20,8 +20,8 @@ const longestPause = 30_000;
 
 /**
  * Keeps an account's directory fresh without a screen. It is due when something about its people has changed, and when
- * somebody is on the channel whom it doesn't name yet, such as a guest. Where that goes on, as when a shift comes on,
- * the pauses grow.
+ * somebody is on the channel whom it doesn't name yet, such as a guest. While more and more come, as when a shift
+ * begins, the pauses grow.
  */
 export const DirectoryWatch = {
   start(
@@ -49,22 +49,21 @@ export const DirectoryWatch = {
       else hasChanged = true;
     };
 
-    const changes = live.pipe(
+    const news = live.pipe(
       filter(({ action }) => action === 'accountUpdated' || action === 'membersUpdated'),
     );
-    const occasions = merge(
-      merge(changes, appCameBack).pipe(tap(() => (hasChanged = true))),
-      // The server names those on the channel only to whoever is there.
-      merge(channel.participantsUpdates, channel.joinedRoom),
+    const changes = merge(news, appCameBack).pipe(
+      tap(() => (hasChanged = true)),
+      onceQuietFor(settle),
     );
-    const fetching = occasions.pipe(
+    // The server names those on the channel only to whoever is there.
+    const newcomers = merge(channel.participantsUpdates, channel.joinedRoom).pipe(
       filter(isDue),
       onceQuietFor(settle),
       throttle(growingPauses(), { leading: true, trailing: true }),
-      startWith(null),
-      // An answer that is under way may not name those who have come since.
-      concatMap(refresh),
     );
+    // An answer that is under way may not name those who have come since.
+    const fetching = merge(changes, newcomers).pipe(startWith(null), concatMap(refresh));
     visit.add(fetching.subscribe());
     visit.add(appCameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
   },

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { Fragment, memo, useState } from 'react';
 import BlockedIcon from '~icons/material-symbols/block-outline';
 import PickedIcon from '~icons/material-symbols/check-circle-rounded';
 import ChevronIcon from '~icons/material-symbols/chevron-right-rounded';
@@ -34,7 +34,6 @@ interface MemberTileProps extends ChannelStanding {
 export const MemberTile = memo(function MemberTile(props: MemberTileProps) {
   const { member, isLive, isPicking, isPicked, isReachable } = props;
   const presses = useMemberPresses(props);
-  const subtitle = subtitleOf(member);
   return (
     <li
       className={styles.tile}
@@ -59,7 +58,14 @@ export const MemberTile = memo(function MemberTile(props: MemberTileProps) {
               <span className={styles.live} role="img" aria-label="On the channel" />
             )}
           </span>
-          {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
+          <span className={styles.subtitle}>
+            {aboutThem(member).map(([what, words], place) => (
+              <Fragment key={what}>
+                {place > 0 && ' · '}
+                <bdi data-what={what}>{words}</bdi>
+              </Fragment>
+            ))}
+          </span>
           <MemberMarks {...props} />
         </span>
       </button>
@@ -86,10 +92,9 @@ function useMemberPresses({ member, people, actions, isPicking, isOnChannelList 
   };
 }
 
-function subtitleOf({ team, role, online, lastSeen }: DirectoryMember): string {
-  return [team, role !== 'member' && role, !online && lastSeen && `seen ${lastSeen}`]
-    .filter(Boolean)
-    .join(' · ');
+function aboutThem({ team, role, online, lastSeen }: DirectoryMember) {
+  const seen = !online && lastSeen && `seen ${lastSeen}`;
+  return Object.entries({ team, role: role !== 'member' && role, seen }).filter(([, words]) => words);
 }
 
 function PickMark({ isPicked, isReachable }: MemberTileProps) {
