@@ -8,9 +8,8 @@ import { ChatTab } from './tab/ChatTab.ts';
 /** A chat tab in this window. Without its screen it opens conversations over whatever is in front. */
 export function chatTabOf(visit: AccountVisit): ChatTab {
   const tab: ChatTab = new ChatTab(visit, {
-    // A page that lies over the tab would hide its pane.
-    opensAsItsOwnPage: () =>
-      conversationOpensAsItsOwnPage(AppResponsive.of().width) || openPages.value.length > 0,
+    isNarrow: () => conversationOpensAsItsOwnPage(AppResponsive.of().width),
+    isCovered: () => openPages.value.length > 0,
     push: (place) =>
       pushPage((close) => <ChatOnItsOwnPage {...{ tab, place, close }} />, { name: 'conversation' }),
   });

@@ -47,6 +47,7 @@ let running: Subscription;
 let visit: AccountVisit;
 let channel: SocketBloc;
 let isNarrow: boolean;
+let isCovered: boolean;
 let closePage: () => void;
 let places: ChatPlace[];
 let warnings: string[];
@@ -60,6 +61,7 @@ beforeEach(async () => {
   running = new Subscription();
   visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });
   isNarrow = false;
+  isCovered = false;
   places = [];
   warnings = [];
   const service = CustomerChatService.prototype;
@@ -81,7 +83,8 @@ afterEach(() => {
 
 async function openTab(): Promise<ChatTab> {
   const tab = new ChatTab(visit, {
-    opensAsItsOwnPage: () => isNarrow,
+    isNarrow: () => isNarrow,
+    isCovered: () => isCovered,
     push: (place) =>
       new Promise<void>((closed) => {
         places.push(place);
@@ -299,6 +302,18 @@ it('opens its pane anew for a message that is asked for again, and not for the r
     keys.add(tab.chats.paneKey);
   }
   expect(keys.size).toBe(3);
+});
+
+it('leaves its pane as it is where a page covers it, and empties it in a window that has become narrow', async () => {
+  const tab = await openTab();
+  await tab.openPrivate(2, 'Jonas', 50);
+  const { paneKey } = tab.chats;
+  isCovered = true;
+  void tab.openPrivate(3, 'Mei', 60);
+  expect([shown(tab), tab.chats.paneKey]).toEqual(['private:3', paneKey]);
+  isNarrow = true;
+  void tab.openPrivate(3, 'Mei', 60);
+  expect(tab.chats.inPane.value).toBeNull();
 });
 
 it("keeps a team's page as it is when the server names that team, and opens it anew for the next one", async () => {

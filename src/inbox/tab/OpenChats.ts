@@ -9,7 +9,9 @@ export type ChatPlace = BehaviorSubject<OpenChat | null>;
 
 /** How there is room for conversations. */
 export interface RoomForChats {
-  opensAsItsOwnPage(): boolean;
+  isNarrow(): boolean;
+  /** A page lies over the tab, and would hide what opens in its pane. */
+  isCovered(): boolean;
   /** Ends when the page has closed. */
   push(place: ChatPlace): Promise<unknown>;
 }
@@ -37,12 +39,16 @@ export class OpenChats {
 
   /** True once a page of its own has closed again; false at once for the pane. */
   async open(chat: OpenChat): Promise<boolean> {
-    const asPage = this.room.opensAsItsOwnPage();
-    this.openings++;
+    const isNarrow = this.room.isNarrow();
     // What was left in the pane of a window that was wider must not come up behind the page.
-    this.inPane.next(asPage ? null : chat);
-    if (asPage) await this.push(chat);
-    return asPage;
+    if (isNarrow) this.closePane();
+    if (isNarrow || this.room.isCovered()) {
+      await this.push(chat);
+      return true;
+    }
+    this.openings++;
+    this.inPane.next(chat);
+    return false;
   }
 
   async push(chat: OpenChat): Promise<void> {
