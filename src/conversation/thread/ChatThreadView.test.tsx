@@ -100,6 +100,14 @@ it.each<[string, Partial<ThreadInputs>, number]>([
   expect([menu.mock.calls.length, choose.mock.calls.length]).toEqual([times, times]);
 });
 
+it('goes on saying that there are no messages when the line is lost', async () => {
+  const { server } = await showing([]);
+  screen.getByText('No messages yet. Say hello.');
+  server.says = { kind: 'offline' };
+  await act(nextPoll);
+  screen.getByText('No messages yet. Say hello.');
+});
+
 it('says that a conversation is closed, takes the field away, and gives both back with what was being written', async () => {
   const { server, thread } = await showing([aMessage({ id: 1, body: 'At the hut' })]);
   act(() => thread.writing.text.set('On my'));

@@ -50,7 +50,7 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
     );
   }
   if (failure === 'menuClosed') return <Instead icon={<Lock aria-hidden="true" />}>{menuClosed}</Instead>;
-  if (failure) {
+  if (failure === 'refused' || (failure && !thread.loading.hasLoaded)) {
     return (
       <Instead icon={<CloudOff aria-hidden="true" />}>
         {failure === 'refused'

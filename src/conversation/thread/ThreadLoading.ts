@@ -48,6 +48,11 @@ export class ThreadLoading {
     this.wantedMessage = thread.inputs.openAt ?? 0;
   }
 
+  /** The latest messages were loaded once, be it that there are none. */
+  get hasLoaded(): boolean {
+    return this.newest !== null;
+  }
+
   start(): void {
     const { thread, watched } = this;
     const { conversation, mayRead } = thread.inputs;
