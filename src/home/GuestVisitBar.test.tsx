@@ -39,17 +39,20 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it.each([
+it.each<[string, isOff: number, isSet: number, namesNoEnd?: true]>([
   ['is right', 0, 0],
   ['is two hours fast', 120, 0],
   ['is two hours slow', -120, 0],
   ['is set two hours ahead meanwhile', 0, 120],
   ['is set back by two hours meanwhile', 0, -120],
-])('lasts as long as the server says on a device whose clock %s', async (_what, isOff, isSet) => {
+  ['is two hours fast, where no end is named', 120, 0, true],
+  ['is two hours slow, where no end is named', -120, 0, true],
+])('lasts as long as the server says on a device whose clock %s', async (_what, isOff, isSet, namesNoEnd) => {
   vi.setSystemTime(serverTime + isOff * minute);
-  const expires_at = new Date(serverTime + 45 * minute).toISOString();
+  const expires_at = namesNoEnd ? null : new Date(serverTime + 45 * minute).toISOString();
   GuestVisit.pendingPass = GuestPass.fromLogin({
     guest: true,
+    server_time: new Date(serverTime).toISOString(),
     guest_visit: { name: 'Noor', expires_at, seconds_left: 45 * 60 },
   });
   await letIn(account.store, { mustChangePassword: false } as never, 'guest');

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
 import { GuestPass } from './GuestPass.ts';
 
-const now = Date.parse('2026-05-01T12:00:00Z');
+const server_time = '2026-05-01T12:00:00Z';
 
 it("reads the terms of a visit, and from the time left what the server's clock says", () => {
   const answer = {
     guest: true,
+    server_time,
     guest_visit: {
       name: ' Harbour day ',
       branch_name: 'North',
@@ -14,7 +15,7 @@ it("reads the terms of a visit, and from the time left what the server's clock s
     },
     guest_channel: { name: 'Visitors' },
   };
-  expect(GuestPass.fromLogin(answer, now)).toEqual({
+  expect(GuestPass.fromLogin(answer)).toEqual({
     visitName: 'Harbour day',
     channelName: 'Visitors',
     branchName: 'North',
@@ -29,7 +30,10 @@ it.each([
   ['a time left alone', { seconds_left: 60 }, new Date('2026-05-01T12:01:00Z'), true],
   ['no end that can be read, and silence', { expires_at: 'tonight', may_talk: false }, null, false],
 ])('reads a visit with %s', (_what, guest_visit, expiresAt, mayTalk) => {
-  expect(GuestPass.fromLogin({ guest: true, guest_visit }, now)).toMatchObject({ expiresAt, mayTalk });
+  expect(GuestPass.fromLogin({ guest: true, server_time, guest_visit })).toMatchObject({
+    expiresAt,
+    mayTalk,
+  });
 });
 
 it('gives no pass to anybody but a guest', () => {

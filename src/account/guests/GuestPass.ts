@@ -15,8 +15,9 @@ export interface GuestPass {
 
 export const GuestPass = {
   /** Null when the answer to a sign-in lets in somebody else than a guest. */
-  fromLogin(answer: Readonly<Record<string, unknown>>, now = Date.now()): GuestPass | null {
+  fromLogin(answer: Readonly<Record<string, unknown>>): GuestPass | null {
     if (answer.guest !== true) return null;
+    const now = optionalDateTime(answer, 'server_time')?.getTime() ?? Date.now();
     const visit = readObject(answer.guest_visit) ?? {};
     const channel = readObject(answer.guest_channel) ?? {};
     const end = optionalDateTime(visit, 'expires_at');
