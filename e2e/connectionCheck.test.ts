@@ -41,10 +41,14 @@ it('tells a server that answers from one that does not, and claims nothing that 
   }
 });
 
-it('has a phone try the relay and name its proxy, after a sign-in that failed', async () => {
+it('has a phone try the relay and name its proxy, after a sign-in that got no answer', async () => {
   const { page, host } = await here.newPhone();
   await arriveAt(page, here.server);
   await signIn(page, 'amara', 'not-her-password');
+  await sees(page, 'Wrong email or password');
+  expect(await page.getByRole('button', { name: 'Test the connection' }).count()).toBe(0);
+  await page.route('**/auth/login', (route) => route.abort());
+  await press(page, 'Sign in');
   host.device.ports = 'timeout';
   await press(page, 'Test the connection');
   await sees(page, 'You can sign in from here, but talking will not work');

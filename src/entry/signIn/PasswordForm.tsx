@@ -36,7 +36,9 @@ export function PasswordForm({ flow }: { flow: SignInFlow }) {
           {t('signIn.remember')}
         </Checkbox>
       </EntryForm>
-      {notice?.kind === 'error' && server && <ConnectionCheckButton address={server.host} />}
+      {notice?.kind === 'error' && !notice.isRefusal && server && (
+        <ConnectionCheckButton address={server.host} />
+      )}
       <Button kind="text" wide onClick={() => tellWhoHelpsWithThePassword(passwordsFromWorkplace)}>
         {t('password.forgot')}
       </Button>

@@ -26,6 +26,8 @@ export interface SignInNotice {
   readonly message: string;
   /** Where the person most likely goes on typing. */
   readonly goOnAt?: SignInField | undefined;
+  /** The server has said no, so there is nothing wrong with the line. */
+  readonly isRefusal?: boolean;
 }
 
 export interface SignInState {

@@ -79,5 +79,6 @@ export function explainRefusal(
   const message = ownMessage ? t(ownMessage) : failure.message;
   // Some sentences begin with what the title has just said.
   const repeated = title && message.startsWith(`${title}. `) ? title.length + 2 : 0;
-  return { kind: 'error', title, message: message.slice(repeated), goOnAt: words.goOnAt };
+  const isRefusal = refused !== null;
+  return { kind: 'error', title, message: message.slice(repeated), goOnAt: words.goOnAt, isRefusal };
 }
