@@ -5,8 +5,8 @@ import { MapPoint } from '../MapPoint.ts';
 import { PeopleClusters, partedAtZoom, type Spot } from './PeopleClusters.ts';
 
 export const clusterAnimationMs = 500;
-/** Top, right, bottom and left: the outermost pins must not end under the chips or the dock, or half off the map. */
-const clearOfTheControls = [90, 60, 130, 60] as const;
+/** Top, right, bottom and left: the outermost pins and their names must not end under the chips or the dock, or off the map. */
+const clearOfTheControls = [90, 88, 130, 88] as const;
 const fanRadius = 48;
 /** How much is drawn beyond each edge, as a share of the view: a short drag then draws nothing anew. */
 const margin = 0.2;
