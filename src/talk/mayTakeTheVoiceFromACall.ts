@@ -13,5 +13,6 @@ export async function mayTakeTheVoiceFromACall(
   if (!(await endTheCall(channel || t('ptt.aChannel')))) return false;
   OneVoicePath.instance.forgetTheChannelLeft();
   await OngoingCall.instance.hangUp();
-  return true;
+  // The server may have taken its time to hear of it, and they may be on the next one.
+  return mayTakeTheVoiceFromACall(channel, { endTheCall });
 }
