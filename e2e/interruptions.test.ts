@@ -1,8 +1,15 @@
+import { setTimeout as after } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { colleagueCalls, colleagueHangsUp, nobodyAnswers } from '../server/calls/verbs.fixture.ts';
+import {
+  colleagueAnswers,
+  colleagueCalls,
+  colleagueHangsUp,
+  isRung,
+  nobodyAnswers,
+} from '../server/calls/verbs.fixture.ts';
 import { uploadOf } from '../server/chat/media/uploadsKept.ts';
-import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
+import { emptyAllConversations, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { clock, slide, status } from './calling.ts';
 import { composer, openConversation, touchPhone } from './chatting.ts';
@@ -180,4 +187,48 @@ it('tells of a call that rang on a locked phone for nobody, and goes back to the
   await talkButton(page).waitFor();
   await sees(page, 'Nobody is speaking.');
   expect(await page.getByRole('button', { name: 'Rejoin' }).count()).toBe(0);
+}, 120_000);
+
+it('leads back from a pocket to the channel, whatever call was under way when the phone was put there', async () => {
+  const { server } = here;
+  writes(server, 'jonas', { to: 'amara' }, 'Ring me when you can');
+  const { page, host } = await here.newPhone();
+  const { callService, keyguard, talkService } = host;
+  await comeOnTheChannel(page, server, 'amara');
+  await eventually(() => talkService.isRunning).toBe(true);
+  /** By then, the phone lets nothing begin. */
+  const putAway = async () => {
+    await turn(page, 'hidden');
+    await after(6_000);
+  };
+  const isBack = () => eventually(() => [talkService.isRunning, callService.notice]).toEqual([true, null]);
+
+  colleagueCalls(server, 'jonas', 'amara');
+  await slide(page, 120);
+  await press(page, 'Take the call');
+  await status(page, clock);
+  colleagueHangsUp(server, 'jonas');
+  await sees(page, /^Go back to /);
+  colleagueCalls(server, 'priya', 'amara');
+  await status(page, 'Incoming call');
+  await putAway();
+  colleagueHangsUp(server, 'priya');
+  await isBack();
+
+  await turn(page, 'visible');
+  await talkButton(page).waitFor();
+  await openConversation(page, 'Jonas Lindqvist');
+  server.disturb('/calls/start', { after: 7_000 });
+  await page.getByTestId('chat-call').click();
+  await press(page, 'Call');
+  await press(page, 'Leave and call');
+  await status(page, 'Calling…');
+  await keyguard.lock();
+  await putAway();
+  await eventually(() => isRung(server, 'jonas')).toBe(true);
+  colleagueAnswers(server, 'jonas');
+  await eventually(() => callService.notice?.line).toMatch(clock);
+  colleagueHangsUp(server, 'jonas');
+  await isBack();
+  await keyguard.unlock();
 }, 120_000);

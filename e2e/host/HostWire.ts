@@ -15,6 +15,7 @@ export interface Call {
 declare global {
   interface Window {
     toTheHost(load: string, text: string | null): Promise<void>;
+    isLookedAt(is: boolean): Promise<void>;
     fromTheHost?(load: string, text: string): boolean;
     handOverAnotherPort?(): void;
   }
@@ -26,6 +27,9 @@ export class HostWire {
   readonly calls: Call[];
   /** What the app said that no host would understand. The test fails for it. */
   readonly faults: string[];
+
+  /** When somebody last looked at the app, or pressed something of it. */
+  lastAttended = Number.POSITIVE_INFINITY;
 
   private readonly answers: Map<string, Map<string, Answer>>;
   private readonly eventChannels: Set<string>;
@@ -57,6 +61,9 @@ export class HostWire {
     await page.exposeFunction('toTheHost', (load: string, text: string | null) => {
       if (text === null) this.pageChanged(load);
       else if (load === this.load) this.take(text);
+    });
+    await page.exposeFunction('isLookedAt', (is: boolean) => {
+      this.lastAttended = is ? Number.POSITIVE_INFINITY : Date.now();
     });
     page.on('close', () => this.pageChanged(''));
     page.on('popup', () => this.faults.push('The app opened a window, which a web view does not do.'));
@@ -125,6 +132,8 @@ export class HostWire {
 
   /** The app's result; undefined when it did not take the call, or went away over it. */
   async callTheApp(channel: string, method: string, values?: Values): Promise<unknown> {
+    // For a press, mostly.
+    this.lastAttended = Math.max(this.lastAttended, Date.now());
     const id = ++this.lastId;
     const answered = new Promise<Values>((resolve) => this.waiting.set(id, resolve));
     const answer = (await this.send({ id, channel, method, arguments: values })) ? await answered : {};
@@ -191,6 +200,9 @@ function handOverThePort(): void {
   if (window !== window.top) return;
   const load = String(Math.random());
   void window.toTheHost(load, null);
+  const tellWhetherTheyLook = () => void window.isLookedAt(document.visibilityState === 'visible');
+  document.addEventListener('visibilitychange', tellWhetherTheyLook);
+  tellWhetherTheyLook();
   // Anywhere else the app is gone, and nobody would answer.
   if (location.protocol !== 'https:') return;
   let { port1: hosts, port2: apps } = new MessageChannel();

@@ -30,6 +30,9 @@ import { voiceService } from './voiceService.ts';
 export const hostsUserAgent =
   'Mozilla/5.0 (Linux; Android 14; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/140.0.0.0 Mobile Safari/537.36 CorvaneHost/1';
 
+/** So long after somebody has looked at the app or pressed something of it, its services may still begin. */
+const mayBeginFor = 5_000;
+
 /**
  * The Android host, for tests. Each part answers its channels and gives its state, which a test may read and set, with
  * what a person can do to the phone. A new channel is a file beside this one and a line here.
@@ -37,7 +40,7 @@ export const hostsUserAgent =
 export class PracticeHost extends HostWire {
   readonly appTask = appTask(this);
   readonly audio = audio(this);
-  readonly callService = callService(this);
+  readonly callService = callService(this, () => this.mayBeginAService());
   readonly compass = compass(this);
   readonly device = device(this);
   readonly files = files(this);
@@ -63,7 +66,13 @@ export class PracticeHost extends HostWire {
   readonly shareSheet = shareSheet(this, this.files.at);
   readonly speech = speech(this);
   readonly voiceService = voiceService(this);
-  readonly talkService = talkService(this, this.liveDebug);
+  readonly talkService = talkService(this, this.liveDebug, () => this.mayBeginAService());
   readonly keys = keys(this, this.talkService);
   readonly headset = headset(this.talkService.hear);
+
+  /** In a pocket, a phone lets no service begin that would keep the app awake, unless one does already. */
+  private mayBeginAService(): boolean {
+    const isAwake = this.callService.notice !== null || this.talkService.isRunning;
+    return isAwake || Date.now() - this.lastAttended < mayBeginFor;
+  }
 }

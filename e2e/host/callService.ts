@@ -3,7 +3,7 @@ import type { HostWire, Values } from './HostWire.ts';
 const channel = 'corvane/call_service';
 
 /** The notice of a call in progress. */
-export function callService(wire: HostWire) {
+export function callService(wire: HostWire, mayBegin: () => boolean) {
   let pending: string | null = null;
 
   const service = {
@@ -18,7 +18,7 @@ export function callService(wire: HostWire) {
 
   wire.answer(channel, {
     startCall(notice) {
-      service.notice = notice;
+      if (mayBegin()) service.notice = notice;
     },
     updateCall(notice) {
       service.notice &&= notice;

@@ -15,7 +15,7 @@ export interface ButtonEdge {
 }
 
 /** The foreground service that keeps a channel alive, with its notice, and the headset's button that it hears. */
-export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>) {
+export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>, mayBegin: () => boolean) {
   let isLeaveRequested = false;
   let presses = 0;
   /** The headset's presses that have not been let go yet. */
@@ -108,6 +108,7 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>)
 
   wire.answer(channel, {
     startSession(notice) {
+      if (!mayBegin()) return false;
       service.notice = notice;
       service.isRunning = true;
       isLeaveRequested = false;
