@@ -111,7 +111,8 @@ export class CallFlow {
     const stage = nextCallStage(this.stage, event);
     if (!stage) return;
     const isEnd = isAtItsEnd(stage);
-    this.isKnownToThem = this.isUp || stage === 'declined' || (this.wasAttended && somebodyLooks());
+    this.isKnownToThem ||= stage === 'up' || stage === 'declined';
+    if (isEnd) this.isKnownToThem ||= this.wasAttended && somebodyLooks();
     this.change({ stage });
     ongoing.show(this);
     if (stage === 'up') this.begin();

@@ -65,6 +65,8 @@ class Call {
   hasRung = false;
   /** She has seen it ring, has turned it down, or was in it, here or on her other device. */
   isKnownToHer = false;
+  /** With this device. */
+  wasOnIt = false;
   /** She has answered it on her other device. */
   isElsewhere = false;
   /** Her app has never heard that it began. */
@@ -517,6 +519,7 @@ async function live(seed: number): Promise<string> {
     else if (!CallPage.isOpen) shown = undefined;
     if (!shown) return;
     shown.hasRung = true;
+    shown.wasOnIt ||= flow?.isUp === true;
     if (somebodyLooks() || flow?.isUp) shown.isKnownToHer = true;
   };
   const passWatched = async (milliseconds: number) => {
@@ -549,7 +552,8 @@ async function live(seed: number): Promise<string> {
   // All is well again.
   server.answersTake = 50;
   acts.haveALine?.();
-  await passWatched(12_000);
+  // What was last said into a dead line is said again after 15 seconds.
+  await passWatched(16_000);
   const { current } = server;
   if (
     current?.ada.state === 'joined' &&
@@ -573,8 +577,9 @@ async function live(seed: number): Promise<string> {
   };
   for (const [what, is] of Object.entries(held)) if (is) wrong.add(`After all calls, there is still ${what}`);
   if (life.where !== 'Harbour') wrong.add('After all calls, she is not back on her channel');
-  for (const { caller, isIncoming, hasRung, isKnownToHer } of server.calls) {
+  for (const { caller, isIncoming, hasRung, isKnownToHer, wasOnIt } of server.calls) {
     const told = missed.filter((who) => who === caller).length;
+    if (told > 0 && wasOnIt) wrong.add(`She is told that she missed ${caller}, and was on it`);
     if (told > 1) wrong.add(`She is told ${told} times that she missed ${caller}`);
     if (isIncoming && hasRung && !isKnownToHer && told === 0)
       wrong.add(`She is never told that she missed ${caller}`);

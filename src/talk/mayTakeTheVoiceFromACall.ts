@@ -12,7 +12,7 @@ export async function mayTakeTheVoiceFromACall(
   if (ActiveCallGuard.instance.canStartCall) return true;
   if (!(await endTheCall(channel || t('ptt.aChannel')))) return false;
   OneVoicePath.instance.forgetTheChannelLeft();
-  await OngoingCall.instance.hangUp();
-  // The server may have taken its time to hear of it, and they may be on the next one.
-  return mayTakeTheVoiceFromACall(channel, { endTheCall });
+  // The server may take its time to hear of it. The voice is free at once.
+  void OngoingCall.instance.hangUp();
+  return true;
 }

@@ -166,6 +166,14 @@ it.each([3000, 1500])(
   },
 );
 
+it('says nothing of a missed call to somebody who has taken it in their pocket', async () => {
+  await ring('hidden');
+  CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
+  here.api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: null } : wireCall('answered'));
+  await here.pass(9000);
+  expect([here.held(), titles()]).toEqual([['microphone', 'inCall'], []]);
+});
+
 it('says nothing of a call that it has heard was taken on the other device, though it can ask no more', async () => {
   await ring('resumed');
   ThePhoneIsLocked.instance.locked.next(true);
