@@ -215,6 +215,8 @@ function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any
     end,
     endAgain: end,
     endItFromAnother(device) {
+      // Their own is the one that its button ends.
+      if (device.isCalling) return false;
       const [other, ...more] = othersOf(device);
       if (!other || more.length > 0 || other.isOnTheChannel || !device.app?.endTheOneElsewhere())
         return false;
