@@ -116,7 +116,7 @@ export class SosEnds extends SessionPart {
       this.keep(ended);
       this.due.add(requestId);
       this.wait();
-    } else if (this.over.has(requestId)) this.keep({ ...ended, heardAt: Date.now() });
+    } else if (this.over.has(requestId)) this.keep({ ...ended, heardAt: ended.heardAt ?? Date.now() });
     return answer;
   }
 

@@ -83,12 +83,18 @@ it('is not cut off by the one on another device, on whose talk it has cut in', a
   expect([started().length, stands.at(-1)]).toEqual([1, 'stopped']);
 });
 
-it('ends for whoever had no line, also when the page of its caller has begun anew', async () => {
-  const { sos, service, ended, ...here } = await onTheComputer();
+it.each([
+  ['soon ends for whoever had no line', 1, 1],
+  ['much later is not told of: by then, another device may call', 1_200, 0],
+])('that was over when the page of its caller began anew %s', async (_what, seconds, times) => {
+  const { sos, service, ended, somebodyComes, ...here } = await onTheComputer();
   const { store, events, hooks, liveState, connectivity } = here;
   await sos.sosStart();
   await sos.sosEnd();
-  await pass();
+  await pass(seconds);
+  if (seconds > 1) somebodyComes();
+  await pass(5);
+  const before = ended();
   // The page is gone, and has told nobody.
   here.session.line.socket?.off();
   here.session.stay.end();
@@ -102,8 +108,7 @@ it('ends for whoever had no line, also when the page of its caller has begun ane
   await next.connection.connect();
   await next.joining.joinRoom('harbour', 'Kim');
   await pass(10);
-  const [mine, ...more] = ended();
-  expect(more).toEqual([mine]);
+  expect(ended()).toHaveLength(before.length + times);
 });
 
 it('that was ended without a line ends also where the service has given it to another device', async () => {
