@@ -163,6 +163,7 @@ describe('the channel list', () => {
 
   it.each([
     [401, { message: 'Unauthorized' }],
+    [401, { error: 'no_route_for_you' }],
     [403, { message: 'Forbidden' }],
   ])('is what is stored while a gateway answers with %i', async (status, data) => {
     const { ask } = await signedIn();

@@ -74,7 +74,8 @@ function whyNotSynced(error: unknown): { ok: false; failure: PlainFailure } {
   if (error.code === 'malformed_channels_response') {
     return failed('ServerFailure', `${serverProductName} returned an unreadable channel list.`);
   }
-  switch (error.userState) {
+  // Where nobody has decided anything, the stored list holds.
+  switch (error.means.about === 'nothing' ? null : error.userState) {
     case 'signInAgain':
     case 'checkCredentials':
       return failed('UnAuthorizedFailure', 'Sign in again to refresh your channel list.');
