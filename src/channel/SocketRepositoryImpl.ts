@@ -1,3 +1,4 @@
+import { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -28,18 +29,29 @@ export class SocketRepositoryImpl extends SocketService {
     await this.session.admission.clearRtcAdmission();
   }
 
-  /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */
+  /**
+   * Keeps the admission where `connect` looks for it. When this fails, none is left there, but where nobody has decided
+   * anything: an earlier one may still open the channel.
+   */
   async requestRtcAdmission(channelId: string): Promise<void> {
     const channel = channelId.trim();
     if (!channel) refuse('channel_denied');
     const { session } = this;
     this.wanted = channel;
-    await session.admission.clearRtcAdmission();
-    await quietly(() => this.store.removeSecureKey('rtc_admission_channel_id'));
-    const { decision, admissionToken, signalingUrl, expiresAt, denialCode } =
-      await this.remote.requestRtcAdmission(channel);
     // It must not take the place of the one that opens the channel they have gone to meanwhile.
-    if (this.wanted !== channel || this.session !== session) return;
+    const isWanted = () => this.wanted === channel && this.session === session;
+    const forgetTheLast = async () => {
+      await session.admission.clearRtcAdmission();
+      await quietly(() => this.store.removeSecureKey('rtc_admission_channel_id'));
+    };
+    const answer = await this.remote.requestRtcAdmission(channel).catch(async (error) => {
+      const isDecided = !(error instanceof AccountRepositoryException) || error.means.about !== 'nothing';
+      if (isDecided && isWanted()) await forgetTheLast();
+      throw error;
+    });
+    if (!isWanted()) return;
+    await forgetTheLast();
+    const { decision, admissionToken, signalingUrl, expiresAt, denialCode } = answer;
     if (decision !== 'granted' || !admissionToken) {
       const reasonCode = denialCode ?? 'missing_rtc_admission';
       void this.remote.reportConnectAction('voice', 'denied', { reasonCode });

@@ -4,6 +4,8 @@ import { fixAt } from '../../host/fixAt.fixture.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
+import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
@@ -24,6 +26,7 @@ import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { SocketBloc } from './SocketBloc.ts';
 
 const phone = PttSessionServiceController.instance;
+const { fromCustomerApi } = CustomerErrorClassification;
 
 const pass = timeInTest();
 
@@ -235,6 +238,19 @@ it('shows a broken connection until the channel is back', async () => {
   await pass(30);
   expect(states.slice(-2)).toEqual(['SocketReconnecting', 'joined true']);
   expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['onTheChannel', 'idle']);
+});
+
+it.each([
+  ['is behind a gateway that lets nobody through', fromCustomerApi('not_let_through')],
+  ['has trouble', fromCustomerApi(null, { statusCode: 500 })],
+  ['does not answer', fromCustomerApi(null, { timeout: true })],
+])("finds the channel again while the organisation's server %s", async (_how, refusal) => {
+  const { bloc, service, join, requestRtcAdmission } = await person();
+  await join();
+  requestRtcAdmission.mockRejectedValue(AccountRepositoryException.fromCustomerError(refusal));
+  service.breakConnection();
+  await pass(5);
+  expect(bloc.channelLink.value).toBe('onTheChannel');
 });
 
 it('comes back to its own channel, whatever that is called and whichever is chosen by now', async () => {

@@ -88,7 +88,7 @@ export class Admission extends SessionPart {
       await rtcAdmissionRequester(channelId);
     } catch (error) {
       if (!(error instanceof AccountRepositoryException)) return;
-      if (CustomerErrorClassification.fromRtcAdmissionDenial(error.code).terminal) throw error;
+      if (error.terminal) throw error;
     }
   }
 
