@@ -47,6 +47,11 @@ export interface SeenRequest {
   body: unknown;
 }
 
+export interface Front {
+  readonly status: 200 | 401 | 403 | 429 | 502 | 503;
+  readonly body: unknown;
+}
+
 const customerApi = '/api/customer/v1';
 /** A name by which each request to the customer API goes, besides its own. */
 const everyPath = '/*';
@@ -121,13 +126,15 @@ export class PracticeServer {
   }
 
   /**
-   * Something else answers in this server's place, as a proxy, a firewall or a hotel's sign-in does: with a page,
-   * to all that these paths are asked, or the whole customer API. Gives a function that takes it away.
+   * Something else answers in this server's place, as a proxy, a firewall or a hotel's sign-in does: with a page, or
+   * with what else is given, to all that these paths are asked, or the whole customer API. Gives a function that takes it
+   * away.
    */
-  putAFront(status: 200 | 403 | 429 | 502 | 503, ...paths: string[]): () => void {
-    const page = { status, body: '<!doctype html><title>Welcome</title><p>Accept our terms to go on.</p>' };
+  putAFront(front: Front['status'] | Front, ...paths: string[]): () => void {
+    const page = '<!doctype html><title>Welcome</title><p>Accept our terms to go on.</p>';
+    const answer = typeof front === 'number' ? { status: front, body: page } : front;
     const fronts = (paths.length > 0 ? paths : [everyPath]).map((path) =>
-      this.disturb(path, { ...page, times: Number.POSITIVE_INFINITY }),
+      this.disturb(path, { ...answer, times: Number.POSITIVE_INFINITY }),
     );
     return () => {
       for (const takeAway of fronts) takeAway();
@@ -212,7 +219,9 @@ export class PracticeServer {
 
   private see({ method, url, routeOptions, query, headers, body }: FastifyRequest): SeenRequest {
     const path = url.replace(/\?.*/, '');
-    const names = [path, routeOptions.url ?? path].flatMap((name) =>
+    // The app's own files have that route, too.
+    const route = routeOptions.url === everyPath ? path : (routeOptions.url ?? path);
+    const names = [path, route].flatMap((name) =>
       name.startsWith(customerApi) ? [name, name.slice(customerApi.length)] : [name],
     );
     if (path.startsWith(customerApi)) names.push(everyPath);
