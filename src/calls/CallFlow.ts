@@ -1,4 +1,4 @@
-import { BehaviorSubject, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ago } from '../host/ago.ts';
@@ -227,7 +227,8 @@ export class CallFlow {
   /** Rounds overlap, so that one slow reply doesn't keep the caller waiting. */
   private poll(): void {
     this.polling.unsubscribe();
-    this.polling = interval(pollsEvery[this.isUp ? 'up' : 'ringing']).subscribe(() => {
+    const isTime = interval(pollsEvery[this.isUp ? 'up' : 'ringing']);
+    this.polling = merge(isTime, voice.somebodyLeft).subscribe(() => {
       void this.ask();
       ongoing.show(this);
       if (this.isUp) this.keepTheVoiceAlive();

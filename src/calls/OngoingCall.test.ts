@@ -222,6 +222,16 @@ it('offers the channel back when the other side hangs up while no page shows the
   ]);
 });
 
+it('ends as soon as the other side has left its room', async () => {
+  await beOnTheCall();
+  service.tell('new-participant-joined', { socket_id: 'mei', name: 'Mei' });
+  await pass(1);
+  api.answer = () => answerWith({ ...wire, status: 'ended' });
+  service.tell('peer-disconnected', { socket_id: 'mei', name: 'Mei' });
+  await pass(0.01);
+  expect(whatIsHeld()).toEqual(nothing);
+});
+
 it('hangs up when the window is closed or loaded anew', async () => {
   const end = vi.spyOn(CustomerCallService.prototype, 'end').mockResolvedValue(null);
   ongoing.startListening();

@@ -299,6 +299,7 @@ class CallVoice {
   readonly joinedRoom = new Subject<void>();
   readonly disconnected = new Subject<void>();
   readonly soundLost = new Subject<void>();
+  readonly participantsUpdates = new Subject<unknown[]>();
   readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject('open');
   readonly onRejoinRefused = null;

@@ -1,3 +1,4 @@
+import { filter, map, pairwise, Subject } from 'rxjs';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import type { SocketService } from '../../channel/SocketService.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -24,6 +25,8 @@ export class CallVoiceSession {
   readonly linkReading = this.watch.reading;
   readonly microphoneWorks = this.watch.microphoneWorks;
   readonly voiceWay = this.watch.voiceWay;
+  /** Mostly, they have hung up. */
+  readonly somebodyLeft = new Subject<unknown>();
   /** Null until the admission for it is granted. */
   room: string | null = null;
 
@@ -110,6 +113,12 @@ export class CallVoiceSession {
     this.watch.watch(client);
     // After each break as well: the microphone comes back as it was.
     client.joinedRoom.subscribe(() => this.setTheMicrophone());
+    const howMany = client.participantsUpdates.pipe(map(({ length }) => length));
+    const getFewer = howMany.pipe(
+      pairwise(),
+      filter(([before, now]) => now < before),
+    );
+    getFewer.subscribe((fewer) => this.somebodyLeft.next(fewer));
     client.prepareTheSound();
     await client.connect();
     return true;
