@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -70,6 +71,18 @@ it('looks for the one whose answer was lost until it is told, for whoever has le
     ['history', true],
     ['live-location/moved', 5],
   ]);
+});
+
+it('looks for it once a minute where it may not read, and finds it when the right is back', async () => {
+  share(team, 0, 900);
+  chat.answer = () => refusal(403, 'customer_chat_not_allowed');
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(chat.asked.splice(0).map(({ path }) => path)).toEqual(['history', 'history', 'history']);
+  const live_location = { sharing: true, seconds_left: 720 };
+  chat.answer = (path) =>
+    answerWith(path === 'history' ? { messages: [{ id: 5, mine: true, live_location }] } : { sharing: true });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await reportedNext()).toContain(5);
 });
 
 it('goes on once a right or a team is back, and tells its owner when it is over', async () => {

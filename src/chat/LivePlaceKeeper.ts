@@ -9,6 +9,7 @@ import { readPosition } from '../host/readPosition.ts';
 import { timeUntil } from '../host/timeUntil.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
+import { pause } from '../network/pause.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -163,8 +164,10 @@ export class LivePlaceKeeper {
     this.lost.delete(share);
     if (!conversation) return;
     const result = await this.service.history(conversation, { peek: true });
-    if (result.kind === 'ok') this.follow(conversation, result.value);
-    else if (timeUntil(share.until) > 0) this.lost.add(share);
+    if (result.kind === 'ok') return this.follow(conversation, result.value);
+    // The right to read may come back, and until then nobody can follow them. That is no matter of seconds.
+    if (result.kind === 'refused') await pause(minute, this.visit.signal);
+    if (timeUntil(share.until) > 0) this.lost.add(share);
   }
 
   private async report(): Promise<void> {
