@@ -10,7 +10,8 @@ const stored = { lat: 3, lng: 3, at: null };
 it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string | null]>([
   ['a fix comes', { now, before }, stored, 0, '1 live'],
   ['only a mast is in reach', { now: { ...now, accuracy: 5000 }, before }, stored, 0, '2 from before'],
-  ['nothing but a mast is ever in reach', { now: { ...now, accuracy: 5000 } }, stored, 8000, '1 live'],
+  ['nothing but a mast is ever in reach', { now: { ...now, accuracy: 5000 } }, stored, 2000, '1 live'],
+  ['nothing but a mast is known at all', { now: { ...now, accuracy: 5000 } }, null, 8000, '1 live'],
   ['the search is slow', { now: 'searching', before }, stored, 2000, '2 from before'],
   ['the search is slow and nothing is known', { now: 'searching' }, null, 8000, null],
   ['location is refused', { now, permission: 'denied' }, stored, 0, '3 from before'],

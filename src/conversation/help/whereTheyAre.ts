@@ -23,10 +23,11 @@ export async function whereTheyAre(): Promise<Position> {
   const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
   const since = Date.now();
-  const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : longEnough });
+  const longest = before ? briefly : longEnough;
+  const { fix } = await readPosition({ accuracy: 'high', timeout: longest });
   if (!fix) return before;
   const isGood = PositionFix.isNew(fix) && !PositionFix.isFarOff(fix);
-  const best = isGood ? fix : await bestWithin(longEnough - ago(since), fix);
+  const best = isGood ? fix : await bestWithin(longest - ago(since), fix);
   return best === last ? before : { ...spotOf(best), isLive: true };
 }
 
