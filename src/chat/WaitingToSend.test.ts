@@ -63,6 +63,5 @@ it('sends nothing of one account as the next', async () => {
 it('goes out with no conversation open, once the server answers again', async () => {
   hold('a');
   pollUnreadChat(chat.visit);
-  await vi.waitFor(() => expect(waiting.isEmpty).toBe(true));
-  expect(tried()).toBe('a');
+  await vi.waitFor(() => expect(tried()).toBe('a'));
 });

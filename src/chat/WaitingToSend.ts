@@ -27,11 +27,6 @@ export class WaitingToSend {
     this.visit = visit;
   }
 
-  /** Something new that went out at once would overtake what waits. */
-  get isEmpty(): boolean {
-    return this.waiting.length === 0;
-  }
-
   /**
    * Takes the place of what waits under the same key, at the back. `send` tries again, deals with a success or a
    * refusal itself, and gives what the server said: only a passing failure keeps it waiting.

@@ -2,12 +2,13 @@ import axios, { type AxiosAdapter, AxiosError, isAxiosError } from 'axios';
 
 /**
  * The browser would keep what was read, whole messages among it, in clear text and past the sign-out. Only `fetch` can
- * tell it not to, and only the other way says how much of a body has been sent.
+ * tell it not to, or to let a request outlive its page, and only the other way says how much of a body has been sent.
  */
 export const leavesNoCopy: AxiosAdapter = async (request) => {
   const { adapter } = axios.defaults;
   const reads = request.method?.toLowerCase() === 'get';
-  const send = axios.getAdapter(reads && Array.isArray(adapter) ? 'fetch' : adapter);
+  const needsFetch = reads || request.fetchOptions?.keepalive;
+  const send = axios.getAdapter(needsFetch && Array.isArray(adapter) ? 'fetch' : adapter);
   if (reads) request.fetchOptions = { cache: 'no-store', ...request.fetchOptions };
   try {
     return await send(request);

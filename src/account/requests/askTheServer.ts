@@ -94,7 +94,7 @@ async function send(
     corvane_session_tried: question.renews === false,
     ...(timeout !== undefined && { timeout }),
     ...(onProgress && { onUploadProgress: ({ progress = 0 }) => onProgress(progress) }),
-    ...(question.keepalive && { adapter: 'fetch', fetchOptions: { keepalive: true } }),
+    ...(question.keepalive && { fetchOptions: { keepalive: true } }),
   };
   const http = CustomerApiClient.instance.dioFor(store);
   if (method === 'GET') return http.get(path, options);

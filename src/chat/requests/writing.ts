@@ -26,6 +26,9 @@ export interface OutgoingKind {
 
 export const doneOrCreated = [200, 201];
 
+/** In characters. A server need not take more in one message. */
+export const longestText = 4000;
+
 export async function send(
   visit: AccountVisit,
   conversation: ConversationId,
@@ -41,7 +44,8 @@ export async function send(
     quoted_text: quotedText?.trim() || undefined,
     ...address.value,
   };
-  return act(visit, 'send', { body }, doneOrCreated);
+  // Whoever closes the app at once has sent it all the same. A longer text would have no room among last words.
+  return act(visit, 'send', { body, keepalive: text.length <= longestText }, doneOrCreated);
 }
 
 /** Gives the id of its message: 0 when the server took it without naming one. */

@@ -73,6 +73,13 @@ const canRetry: Record<AttachmentSendError, boolean> = {
   unknown: true,
 };
 
+export const leavesADoubt = ({ error }: AttachmentFailure): boolean =>
+  error === 'unanswered' || error === 'timedOut';
+
+/** It says nothing of an earlier try, which may have arrived. */
+export const decidesNothing = (failure: AttachmentFailure): boolean =>
+  leavesADoubt(failure) || ['offline', 'tooSlow', 'unknown'].includes(failure.error);
+
 export const attachmentErrorCanRetry = (error: AttachmentSendError): boolean => canRetry[error];
 
 export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAttachmentKind): string {

@@ -27,6 +27,13 @@ export const ImageSendOutcome = {
   fail(error: ImageSendError, more: SizeFigures & { waitFor?: number } = {}): ImageSendFailure {
     return { ok: false, error, waitFor: 0, ...more };
   },
+
+  /** Of a picture that may have arrived before: a try that came to nothing doesn't say that it hasn't. */
+  inDoubt(outcome: ImageSendOutcome): ImageSendOutcome {
+    const decidesNothing =
+      !outcome.ok && ['network', 'tooSlow', 'tooFast', 'unknown'].includes(outcome.error);
+    return decidesNothing ? ImageSendOutcome.fail('unanswered') : outcome;
+  },
 };
 
 export function pictureSendErrorMessage(failure: ImageSendFailure): string {

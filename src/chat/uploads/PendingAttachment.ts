@@ -24,6 +24,8 @@ export interface PendingAttachment extends Required<OutgoingAttachment> {
   readonly arrived: boolean;
   /** Why it stopped. */
   readonly failure: AttachmentFailure | null;
+  /** An earlier try had no answer. */
+  readonly mayHaveArrived: boolean;
 }
 
 const preparationsShare = 0.35;
@@ -44,6 +46,7 @@ export const PendingAttachment = {
     sentBytes: 0,
     arrived: false,
     failure: null,
+    mayHaveArrived: false,
   }),
 
   /** From 0 to 1; null where nothing can be said. */

@@ -8,6 +8,7 @@ import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
+import { decidesNothing, leavesADoubt } from './AttachmentSendError.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
@@ -65,13 +66,13 @@ export class SendsInFlight {
       });
   }
 
-  /** Resolves when it has ended: with the upload if that failed, otherwise with null. */
-  async begin(outgoing: OutgoingAttachment): Promise<PendingAttachment | null> {
+  /** Goes after `before`. Resolves when it has ended: with the upload if that failed, otherwise with null. */
+  async begin(outgoing: OutgoingAttachment, before?: Promise<unknown>): Promise<PendingAttachment | null> {
     if (this.visit.isOver) return null;
     // Never used again: the "Stop" of an old notice must not meet another upload.
     const upload = PendingAttachment.of(`send-${crypto.randomUUID()}`, outgoing);
     this.uploads.next([...this.uploads.value, upload]);
-    return this.run(upload.id);
+    return this.run(upload.id, before);
   }
 
   /** Like `begin`, for one that failed: to where it was pressed. A second press sends nothing twice. */
@@ -95,24 +96,34 @@ export class SendsInFlight {
     for (const [id, { messageId }] of this.awaited) if (messageIds.includes(messageId)) this.stop(id);
   }
 
-  private async run(id: string): Promise<PendingAttachment | null> {
+  private async run(id: string, before?: Promise<unknown>): Promise<PendingAttachment | null> {
     const stopping = new AbortController();
     this.running.set(id, stopping);
-    const outcome = await this.prepareAndSend(id, stopping.signal);
+    const outcome = await this.prepareAndSend(id, stopping.signal, before);
     this.running.delete(id);
     const upload = this.find(id);
     if (!upload) return null;
     uploadNotice.remove(id);
     if (outcome?.ok) await this.land(upload, outcome.messageId);
     else if (!outcome || outcome.error === 'cancelled') this.stop(id);
-    else return this.change(id, { failure: outcome });
+    else {
+      const { mayHaveArrived } = upload;
+      const failure =
+        mayHaveArrived && decidesNothing(outcome) ? ({ error: 'unanswered' } as const) : outcome;
+      return this.change(id, { failure, mayHaveArrived: mayHaveArrived || leavesADoubt(outcome) });
+    }
     return null;
   }
 
-  private async prepareAndSend(id: string, signal: AbortSignal): Promise<AttachmentSendOutcome | null> {
+  private async prepareAndSend(
+    id: string,
+    signal: AbortSignal,
+    before?: Promise<unknown>,
+  ): Promise<AttachmentSendOutcome | null> {
     const picked = this.find(id);
     if (picked?.kind === 'video') await this.prepareInTurn(id, signal);
     if (picked?.kind === 'image') await this.shrink(picked);
+    await before;
     const upload = this.find(id);
     if (!upload) return null;
     const whyNot = whyItMayNotGo(upload.kind, upload.file);

@@ -96,23 +96,25 @@ describe('reacting', () => {
     expect([marks(thread), toasts]).toEqual([['👍1', '🙏1'], []]);
     await waiting.flush();
     expect([marks(thread), toasts]).toEqual([['', '🙏1'], ['That could not be saved.']]);
+    await waiting.flush();
     expect(
       sent()
         .slice(3)
         .map(({ body }) => body.emoji),
     ).toEqual(['👍', '👍', '🙏']);
-    expect(waiting.isEmpty).toBe(true);
   });
 
   it('holds a mark whose conversation was left, until a later choice replaces it', async () => {
     const left = threadOf([one]);
-    answers = [noNetwork];
+    answers = [noNetwork, noNetwork];
     const reacting = left.actions.react(one, '👍');
     left.close();
     await reacting;
-    expect(WaitingToSend.of(chat.visit).isEmpty).toBe(false);
+    const waiting = WaitingToSend.of(chat.visit);
+    await waiting.flush();
     await threadOf([one]).actions.react(one, '🔥');
-    expect(WaitingToSend.of(chat.visit).isEmpty).toBe(true);
+    await waiting.flush();
+    expect(sent().map(({ body }) => body.emoji)).toEqual(['👍', '👍', '🔥']);
   });
 });
 

@@ -1,10 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
-import type { ChatFailure } from '../../chat/ChatResult.ts';
+import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
+import { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
 import { chooseFiles } from '../../host/files/chooseFiles.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
@@ -16,6 +17,7 @@ import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ThreadInputs } from '../thread/ChatThread.ts';
 import { answered, threadsInTest } from '../thread/threadsInTest.fixture.ts';
+import type { Attaching } from './Attaching.ts';
 import { unprotected } from './PhotoSendOptions.ts';
 import { standsInFor } from './SendOnItsWay.ts';
 
@@ -329,6 +331,87 @@ it('begins a new live place after one that was stopped, though the answer to tha
   await attaching.sendPicked({ kind: 'place', place });
   const [first, next] = sends.mock.calls.map(([, { clientKey }]) => clientKey);
   expect(next).not.toBe(first);
+});
+
+describe('what may have arrived is not said to be missing after a second try without a network', () => {
+  const comesOnce = 'No answer came. Try again: it will not arrive twice.';
+
+  it('be it a voice note', async () => {
+    const { attaching, thread, uploads, toasts } = await opened();
+    uploads.mockResolvedValue(offline);
+    uploads.mockResolvedValueOnce({ ok: false, error: 'unanswered' });
+    await attaching.startUpload({ ...picture(), kind: 'voice', name: 'a.webm' });
+    const upload = () => attaching.uploads.value[0] ?? expect.fail('It has no bubble.');
+    await attaching.tryAgain(upload());
+    expect(PendingAttachment.message(upload())).toBe(comesOnce);
+    const again = attaching.tryAgain(upload());
+    thread.close();
+    await again;
+    expect(toasts()).toEqual(['Voice message may not have been sent.']);
+  });
+
+  it('be it a picture', async () => {
+    const { together, images, toasts } = await opened();
+    images.mockResolvedValue(ImageSendOutcome.fail('network'));
+    images.mockResolvedValueOnce(ImageSendOutcome.fail('unanswered'));
+    await together.send({ items: [picture()], caption: '' }, unprotected);
+    const card = () => together.cards.value[0] ?? expect.fail('It has no card.');
+    for (let tries = 0; tries < 2; tries++) await together.sendTheRestAgain(card());
+    expect(toasts()).toEqual([comesOnce, comesOnce, comesOnce]);
+    expect(card().pictures).toMatchObject([{ failure: { error: 'unanswered' } }]);
+  });
+});
+
+const attachments: [string, (attaching: Attaching) => Promise<void>][] = [
+  [
+    'a place',
+    (attaching) => {
+      const place = { latitude: 47, longitude: 11, forSeconds: 0, isPicked: true };
+      return attaching.sendPicked({ kind: 'place', place });
+    },
+  ],
+  ['a picture', ({ together }) => together.send({ items: [picture()], caption: '' }, unprotected)],
+  ['a voice note', (attaching) => attaching.startUpload({ ...picture(), kind: 'voice', name: 'a.webm' })],
+];
+
+describe.each(attachments)('%s', (_, attach) => {
+  async function betweenLines(answer: ChatResult) {
+    const { thread, service, images, uploads, attaching } = await opened();
+    const arrived: string[] = [];
+    vi.spyOn(service, 'send').mockImplementation(async (_conversation, { text }) => {
+      const result = arrived.length === 0 ? ({ kind: 'ok', value: undefined } as const) : answer;
+      if (result.kind === 'ok') arrived.push(text);
+      return result;
+    });
+    const kinds = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'ok', value: 8 });
+    for (const spy of [kinds, images, uploads])
+      spy.mockImplementation(async () => {
+        arrived.push('it');
+        return { kind: 'ok', ok: true, value: 8, messageId: 8 };
+      });
+    const write = (text: string) => {
+      thread.writing.text.set(text);
+      void thread.writing.send();
+    };
+    for (const line of ['This is the one', 'who knows the way:']) write(line);
+    await answered();
+    void attach(attaching);
+    write('Call her');
+    await vi.advanceTimersByTimeAsync(4000);
+    return arrived;
+  }
+
+  it('goes between the lines that were written before and after it', async () => {
+    const arrived = await betweenLines({ kind: 'ok', value: undefined });
+    expect(arrived).toEqual(['This is the one', 'who knows the way:', 'it', 'Call her']);
+  });
+
+  it.each<[string, ChatResult]>([
+    ['the network', { kind: 'offline' }],
+    ['the server', { kind: 'unavailable', cooldownSeconds: 20 }],
+  ])('does not wait for lines that wait for %s', async (_what, answer) => {
+    expect(await betweenLines(answer)).toEqual(['This is the one', 'it']);
+  });
 });
 
 it('says once in four seconds that nothing may be attached, and opens nothing', async () => {

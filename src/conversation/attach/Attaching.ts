@@ -1,6 +1,7 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map } from 'rxjs';
 import Attach from '~icons/material-symbols/attach-file-rounded';
 import { valueOrNull } from '../../chat/ChatResult.ts';
+import { leavesADoubt } from '../../chat/uploads/AttachmentSendError.ts';
 import { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
@@ -11,6 +12,7 @@ import { keyOf } from '../../messages/ConversationId.ts';
 import { withoutStandIns } from '../../messages/standIns.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../composer/Outbox.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { attachmentOptions, canAttachAnything, whyItMayNotBeSent } from './AttachmentOptions.ts';
 import type { GalleryPick } from './gallery/GalleryPick.ts';
@@ -118,7 +120,9 @@ export class Attaching {
 
   /** For one whose right has been checked. */
   async upload(upload: Upload): Promise<void> {
-    this.tellIfUnseen(await this.queue.begin({ ...upload, conversation: this.thread.inputs.conversation }));
+    const { conversation } = this.thread.inputs;
+    const linesBefore = Outbox.of(this.thread.visit, conversation).sendWhatWaits();
+    this.tellIfUnseen(await this.queue.begin({ ...upload, conversation }, linesBefore));
   }
 
   async tryAgain({ id }: PendingAttachment): Promise<void> {
@@ -180,7 +184,7 @@ export class Attaching {
     const { isClosed, inFront, inputs } = this.thread;
     if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
     const { word, icon } = lookOfAKind[failed.kind];
-    const isUnsure = ['unanswered', 'timedOut'].includes(failed.failure?.error ?? '');
+    const isUnsure = failed.failure && leavesADoubt(failed.failure);
     const why = isUnsure ? 'may not have been sent.' : `not sent. ${PendingAttachment.message(failed)}`;
     AppNotifications.instance.error(`${word} ${why}`, { icon });
     if (!inputs.mayRead) this.drop(failed);

@@ -5,11 +5,12 @@ import { perVisit } from '../../account/visit/perVisit.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
-import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
+import { ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../composer/Outbox.ts';
 import { markAt, onlyTheRefused, type PictureBeingSent, type SendOnItsWay } from './SendOnItsWay.ts';
 import { shrinkAndSend } from './shrinkAndSend.ts';
 
@@ -26,7 +27,8 @@ const longestWaitSeconds = 20;
 
 /**
  * One account's pictures on their way. They go on without a screen, and end with the visit. The pictures of a send go
- * all at once; those of the next one in that conversation wait until they are out.
+ * all at once, after the lines that were written before them; those of the next one in that conversation wait until they
+ * are out.
  */
 export class PicturesInFlight {
   static readonly of = perVisit((visit) => new PicturesInFlight(visit));
@@ -57,7 +59,8 @@ export class PicturesInFlight {
     const card = { ...send, id: ++this.sends, sentAfter: Number.POSITIVE_INFINITY };
     this.cards.next([...this.cards.value, card]);
     const key = keyOf(send.conversation);
-    const sent = (this.lastSends.get(key) ?? Promise.resolve()).then(() => this.sendAll(card));
+    const linesBefore = Outbox.of(this.visit, send.conversation).sendWhatWaits();
+    const sent = Promise.all([this.lastSends.get(key), linesBefore]).then(() => this.sendAll(card));
     this.lastSends.set(
       key,
       sent.catch(() => {}),
@@ -94,9 +97,15 @@ export class PicturesInFlight {
   /** Whether it arrived. */
   private async sendOne(send: SendOnItsWay, sent: PictureBeingSent): Promise<boolean> {
     const { file, place } = sent;
-    const outcome = await shrinkAndSend(file, (picture) => this.postPatiently(send, picture, sent));
+    const answer = await shrinkAndSend(file, (picture) => this.postPatiently(send, picture, sent));
+    const outcome = sent.mayHaveArrived ? ImageSendOutcome.inDoubt(answer) : answer;
+    const mayHaveArrived = sent.mayHaveArrived || (!outcome.ok && outcome.error === 'unanswered');
     this.change(send, (card) =>
-      markAt(card, place, outcome.ok ? { progress: 'arrived' } : { progress: 'refused', failure: outcome }),
+      markAt(
+        card,
+        place,
+        outcome.ok ? { progress: 'arrived' } : { progress: 'refused', failure: outcome, mayHaveArrived },
+      ),
     );
     if (outcome.ok) {
       const key = keyOf(send.conversation);

@@ -15,6 +15,8 @@ export interface PictureBeingSent {
   readonly progress: PictureProgress;
   /** Why it was refused. */
   readonly failure?: ImageSendFailure;
+  /** An earlier try had no answer. */
+  readonly mayHaveArrived?: boolean;
 }
 
 /** The pictures of one send, shown as one card until their messages are. */
@@ -39,7 +41,7 @@ export const hasEnded = ({ pictures }: Pick<SendOnItsWay, 'pictures'>): boolean 
 export function markAt(
   send: SendOnItsWay,
   place: number,
-  mark: Pick<PictureBeingSent, 'progress' | 'failure'>,
+  mark: Pick<PictureBeingSent, 'progress' | 'failure' | 'mayHaveArrived'>,
 ): SendOnItsWay {
   return {
     ...send,

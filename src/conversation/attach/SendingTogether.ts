@@ -51,8 +51,9 @@ export class SendingTogether {
     const groupKey = going.length > 1 ? newSendKey() : '';
     const pictures = going
       .filter(({ isVideo }) => !isVideo)
-      .map(({ file, clientKey }, place) => ({
+      .map(({ file, clientKey, mayHaveArrived = false }, place) => ({
         file,
+        mayHaveArrived,
         clientKey: clientKey ?? clientKeyFor(file.name, place),
         place,
         progress: 'waiting' as const,
@@ -79,7 +80,7 @@ export class SendingTogether {
     if (!this.cards.value.includes(card)) return;
     this.forget(card);
     toasts.takeBack('chat-photo-error');
-    const items = card.pictures.map(({ file, clientKey }) => ({ file, clientKey, isVideo: false }));
+    const items = card.pictures.map((picture) => ({ ...picture, isVideo: false }));
     await this.send({ items, caption: card.caption }, card.options);
   }
 

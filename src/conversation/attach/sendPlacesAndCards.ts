@@ -9,6 +9,7 @@ import type { PeerCard } from '../../messages/PeerCard.ts';
 import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../composer/Outbox.ts';
 import { whyItWasNotSent } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
@@ -47,12 +48,16 @@ async function send(
   thread.writing.update({ error: null });
   thread.attaching.goToTheFoot();
   const { conversation } = thread.inputs;
+  const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
   const livePlaces = LivePlaceKeeper.of(thread.visit);
   const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
   const result = await SecondTries.of(thread.visit).send(
     `${keyOf(conversation)} ${outgoing.kind} ${meant}`,
     clientKeyFor(outgoing.body, 0),
-    (clientKey) => thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
+    async (clientKey) => {
+      await linesBefore;
+      return thread.chat.sendKind(conversation, { ...outgoing, clientKey });
+    },
     isTheSameFor,
   );
   // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server

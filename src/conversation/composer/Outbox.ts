@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, from, race, Subject, timer } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
@@ -9,6 +9,7 @@ import {
   mayHaveArrived,
 } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { isInReach } from '../../chat/requests/isInReach.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { ago } from '../../host/ago.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
@@ -16,6 +17,7 @@ import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { pause } from '../../network/pause.ts';
 import type { Echo } from '../thread/ThreadState.ts';
+import { inFewMessages } from './inFewMessages.ts';
 import { sendingToasts, waitAskedBy } from './sendingWords.ts';
 import type { Unsent, UnsentEdit, UnsentText } from './Unsent.ts';
 import { UnsentStore } from './UnsentStore.ts';
@@ -30,19 +32,29 @@ interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter
   readonly reply: Reply | null;
 }
 
-export interface TextOnItsWay extends UnsentText {
+export interface TextOnItsWay {
+  readonly written: UnsentText;
   readonly echo: Echo;
   /** The message it answers; null after a reload. */
   readonly answered: ChatMessage | null;
+  /** Whether it outlasts the page. */
+  readonly isKept: Promise<boolean>;
+  /** It was written while others were on their way: nobody waits at the composer for it. */
+  readonly isOneOfSeveral: boolean;
   /** It waits for the network. */
   isHeld: boolean;
-  /** It may have arrived. */
-  answerGotLost: boolean;
+  /** The server may have something under its key. */
+  mayHaveArrived: boolean;
 }
 
 export type OutboxNews =
   | { readonly kind: 'written' | 'sent'; readonly unsent: TextOnItsWay }
   | { readonly kind: 'refused'; readonly unsent: TextOnItsWay; readonly failure: ChatFailure }
+  | {
+      readonly kind: 'joined';
+      readonly lines: readonly TextOnItsWay[];
+      readonly messages: readonly TextOnItsWay[];
+    }
   | { readonly kind: 'editHeld'; readonly id: number; readonly text: string }
   | { readonly kind: 'editSettled'; readonly id: number };
 
@@ -57,6 +69,9 @@ export const pauseInGroups = 3;
 
 /** In seconds. Whoever has to wait for longer is told so, and has their words back. */
 const longestPause = 30;
+
+/** In milliseconds. What takes longer to arrive counts as waiting for the network. */
+const longestOnTheWay = 5000;
 
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
@@ -73,6 +88,10 @@ export class Outbox {
     return outbox;
   }
 
+  static allOf(during: AccountVisit | null): readonly Outbox[] {
+    return [...outboxesOf(during).all.values()];
+  }
+
   /** Heard where the conversation is open. */
   readonly news = new Subject<OutboxNews>();
   /** The oldest first. */
@@ -85,9 +104,12 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
+  /** Those whose turn is yet to come. */
+  private queue: readonly TextOnItsWay[] = [];
   private sentAt = Number.NEGATIVE_INFINITY;
-  /** The latest were written while others were on their way. Nobody waits at the composer for one of them. */
-  private areSeveral = false;
+  private timeToRead = new AbortController();
+  /** The server has asked for a pause, and gets it. */
+  private readonly isPutOff = new BehaviorSubject(false);
   /** What the server failed over last: a typed text, a prepared one, or both. */
   private inDoubt: readonly UnsentText[] = [];
   /** The refused texts that were last put in front of the draft. */
@@ -120,10 +142,25 @@ export class Outbox {
     const isKept = this.store.keep(written);
     // With it, or a page that closes now would offer the same words as a draft.
     ChatDrafts.of(this.visit).saveNow();
-    this.areSeveral = this.texts.length > 0;
-    const unsent = this.add(written, reply?.to ?? null);
-    this.turn = this.turn.then(() => this.leaveTimeToRead()).then(() => this.tryFirst(unsent, isKept));
+    const unsent = this.add(written, { answered: reply?.to ?? null, isKept, mayHaveArrived: again !== null });
+    this.queue = [...this.queue, unsent];
+    this.turn = this.turn.then(() => this.takeTurn(written.clientKey));
     return this.turn;
+  }
+
+  /**
+   * Nobody gets time to read before it, and it goes as one message: there may be no time for another one. Done when it
+   * has gone, or has to wait for the network or the server.
+   */
+  async sendWhatWaits(): Promise<void> {
+    for (const one of this.takeWhatWaits()) this.turn = this.turn.then(() => this.tryFirst(one));
+    const isPutOff = this.isPutOff.pipe(filter(Boolean));
+    await firstValueFrom(race(from(this.turn), isPutOff, timer(longestOnTheWay)));
+  }
+
+  /** The same for a page or an account that is about to go, and hears no answer to what is under way. */
+  async sendAtOnce(): Promise<void> {
+    await Promise.all([...this.takeWhatWaits().map((one) => this.tryFirst(one)), this.turn]);
   }
 
   /** `offline` says that it is held. */
@@ -157,7 +194,7 @@ export class Outbox {
   resume(unsent: Unsent): void {
     if (unsent.kind === 'edit') this.holdEdit(unsent);
     else if (unsent.isInDoubt) this.putInDoubt(unsent);
-    else this.hold(this.add(unsent, null));
+    else this.hold(this.add(unsent, { answered: null, isKept: Promise.resolve(true), mayHaveArrived: true }));
   }
 
   private get waiting(): WaitingToSend {
@@ -172,79 +209,132 @@ export class Outbox {
     return again && ago(again.writtenAt) < isInDoubtFor ? again : null;
   }
 
-  private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {
+  private add(
+    written: UnsentText,
+    more: Pick<TextOnItsWay, 'answered' | 'isKept' | 'mayHaveArrived'>,
+  ): TextOnItsWay {
     const { text, writtenAt, writtenAfter } = written;
     const echo = { ...optimisticMessage(text, -++this.count), at: new Date(writtenAt), writtenAfter };
-    const unsent = { ...written, echo, answered, isHeld: false, answerGotLost: false };
+    const unsent = { written, echo, ...more, isOneOfSeveral: this.texts.length > 0, isHeld: false };
     this.texts = [...this.texts, unsent];
     this.news.next({ kind: 'written', unsent });
     return unsent;
   }
 
-  private async leaveTimeToRead(): Promise<void> {
-    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups * 1000 - ago(this.sentAt);
-    if (left > 0) await pause(left, this.visit.signal);
+  /** Nothing happens where it has gone already, with what was written before it. */
+  private async takeTurn(clientKey: string): Promise<void> {
+    const waits = () => this.queue.find(({ written }) => written.clientKey === clientKey);
+    if (waits()) await this.leaveTimeToRead();
+    const unsent = waits();
+    if (!unsent) return;
+    this.queue = this.queue.filter((one) => one !== unsent);
+    await this.tryFirst(unsent);
   }
 
-  private async tryFirst(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
+  private async leaveTimeToRead(): Promise<void> {
+    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups * 1000 - ago(this.sentAt);
+    if (left > 0) await pause(left, AbortSignal.any([this.visit.signal, this.timeToRead.signal]));
+  }
+
+  private async tryFirst(unsent: TextOnItsWay): Promise<void> {
     if (this.texts.some(({ isHeld }) => isHeld)) {
       this.hold(unsent);
-      void this.waiting.flush().then(() => this.sayItWaits(unsent, isKept));
-    } else if ((await this.post(unsent)).kind === 'offline') {
-      this.hold(unsent);
-      void this.sayItWaits(unsent, isKept);
+      void this.waiting.flush().then(() => this.sayWhyItWaits(unsent, !isInReach(this.visit).value));
+      return;
     }
+    const result = await this.post(unsent);
+    if (result.kind === 'offline') {
+      this.hold(unsent);
+      void this.sayWhyItWaits(unsent, true);
+    } else if (this.texts.includes(unsent)) await this.waitForTheServer(unsent, waitAskedBy(result));
+  }
+
+  /** What is written meanwhile goes with it. */
+  private async waitForTheServer(unsent: TextOnItsWay, seconds: number): Promise<void> {
+    this.queue = [unsent, ...this.queue];
+    this.isPutOff.next(true);
+    await pause(seconds * 1000, this.visit.signal);
+    this.isPutOff.next(false);
+    // In the store, it waits for the account to come back.
+    if (this.visit.isOver) return;
+    this.joinWhatWaits();
+    await this.takeTurn(unsent.written.clientKey);
+  }
+
+  private takeWhatWaits(): readonly TextOnItsWay[] {
+    // There it only waits for the one before it, and must not overtake that.
+    if (this.conversation.scope === 'private') return [];
+    this.joinWhatWaits();
+    const messages = this.queue;
+    this.queue = [];
+    this.timeToRead.abort();
+    this.timeToRead = new AbortController();
+    return messages;
+  }
+
+  /** Stored as one, too: the next start would otherwise send the lines again. */
+  private joinWhatWaits(): void {
+    const lines = this.queue;
+    const joined = inFewMessages(lines);
+    if (joined.length === lines.length) return;
+    const messages = joined.map((one) =>
+      lines.includes(one) ? one : { ...one, isKept: this.store.keep(one.written) },
+    );
+    const keys = new Set(messages.map(({ written }) => written.clientKey));
+    for (const { written } of lines) if (!keys.has(written.clientKey)) void this.store.drop(written);
+    this.queue = messages;
+    this.texts = [...this.texts.filter((one) => !lines.includes(one)), ...messages];
+    this.news.next({ kind: 'joined', lines, messages });
   }
 
   /** One try, which settles the text unless it has to wait. */
   private async post(unsent: TextOnItsWay): Promise<ChatResult> {
-    const result = await this.chat.send(this.conversation, unsent);
-    unsent.answerGotLost ||= mayHaveArrived(result);
+    const result = await this.chat.send(this.conversation, unsent.written);
+    unsent.mayHaveArrived ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
-    if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
+    const isAwaited = this.texts.length === 1 && !unsent.isOneOfSeveral;
     const wait = waitAskedBy(result);
-    if (this.areSeveral && wait > 0 && wait <= longestPause) {
-      await pause(wait * 1000, this.visit.signal);
-      return this.post(unsent);
-    }
-    this.settle(unsent, result);
+    const isPutOff = !isAwaited && wait > 0 && wait <= longestPause;
+    const mustWait = unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline' || isPutOff;
+    if (!mustWait) this.settle(unsent, result);
     return result;
   }
 
   private hold(unsent: TextOnItsWay): void {
     unsent.isHeld = true;
-    this.waiting.hold(`send:${unsent.clientKey}`, () => this.post(unsent));
+    this.waiting.hold(`send:${unsent.written.clientKey}`, () => this.post(unsent));
   }
 
-  private async sayItWaits(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
-    const outlastsThePage = await isKept;
+  private async sayWhyItWaits(unsent: TextOnItsWay, isOffline: boolean): Promise<void> {
+    const outlastsThePage = await unsent.isKept;
     if (this.visit.isOver || !this.texts.includes(unsent)) return;
     if (!outlastsThePage) sendingToasts.waitsInThisPageOnly();
-    else if (this.texts.some(({ answerGotLost }) => answerGotLost)) sendingToasts.waitsForAnAnswer();
-    else sendingToasts.waitsForTheNetwork();
+    else if (this.texts.some((one) => one.mayHaveArrived)) sendingToasts.waitsForAnAnswer();
+    else if (isOffline) sendingToasts.waitsForTheNetwork();
   }
 
   private settle(unsent: TextOnItsWay, result: ChatResult): void {
+    const { written } = unsent;
     this.texts = this.texts.filter((other) => other !== unsent);
     if (result.kind === 'ok') {
       this.sentAt = Date.now();
-      void this.store.drop(unsent);
+      void this.store.drop(written);
       this.news.next({ kind: 'sent', unsent });
       return;
     }
     const isNotTheirs = result.kind === 'refused' && result.why === 'notTheirs';
-    if (!unsent.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(unsent.text);
-    if (result.kind === 'unavailable') {
-      const { echo, answered, isHeld, answerGotLost, ...written } = unsent;
+    if (!written.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(written.text);
+    // Also after a refusal, where an earlier try had no answer.
+    if (unsent.mayHaveArrived && !isNotTheirs) {
       const inDoubt = { ...written, isInDoubt: true };
       void this.store.keep(inDoubt);
       this.putInDoubt(inDoubt);
-    } else void this.store.drop(unsent);
+    } else void this.store.drop(written);
     if (isNotTheirs) sendingToasts.writtenForAnother(this.conversation);
-    else if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent, result);
+    else if (!this.news.observed) sendingToasts.refusedAfterLeaving(written, result);
     // Beside other words in the draft, it would go out as a new text.
     const draft = ChatDrafts.of(this.visit).read(this.conversation);
-    const comesOnce = result.kind === 'unavailable' && (unsent.isPrepared || draft === unsent.text);
+    const comesOnce = result.kind === 'unavailable' && (written.isPrepared || draft === written.text);
     this.news.next({ kind: 'refused', unsent, failure: comesOnce ? { ...result, comesOnce } : result });
   }
 

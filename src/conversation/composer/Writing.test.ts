@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { Subscription } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
@@ -18,6 +19,7 @@ import '../../ui/texts/homeTexts.ts';
 import { account as subject } from '../../account/start.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { conversation } from '../start.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
 import { resumeUnsent } from './resumeUnsent.ts';
 
@@ -89,8 +91,21 @@ function answerLater(): (given: FakeAnswer | undefined) => void {
   return give;
 }
 
+async function leave(why: WhyAnAccountLeaves) {
+  visit.end();
+  await subject.forget?.({ ...visit, why, wasInForce: true }, prefs());
+}
+
+function comeBack() {
+  visit = new AccountVisit(visit);
+  AccountVisit.current.next(visit);
+  resumeUnsent(visit);
+}
+
 const bodies = () => taken.map(({ body }) => body);
 const flush = () => WaitingToSend.of(visit).flush();
+const shell = () => ({ store: prefs(), running: new Subscription(), attempt: vi.fn() });
+const putAway = (state: 'hidden' | 'detached') => void conversation.wentAway?.unsentWords?.(shell(), state);
 
 describe('a text', () => {
   it('shows at once, goes with its quote, and is not overtaken by the next', async () => {
@@ -159,7 +174,7 @@ describe('a text', () => {
     expect(bodies().slice(3)).toEqual(['yes', 'yes']);
   });
 
-  it('goes by itself with the others that are written quickly, though the server wants more time between them', async () => {
+  it('goes with the others that are written quickly once the server has had the time that it wants between two', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
     const { writing, write } = open(team);
     let nextAt = 0;
@@ -169,15 +184,83 @@ describe('a text', () => {
       nextAt = Date.now() + 10_000;
       return undefined;
     };
-    const lines = ['At the hut', 'All three', 'Send tea', 'And soup'];
-    const sent = Promise.all(lines.map(write));
-    await vi.advanceTimersByTimeAsync(35_000);
+    const sent = Promise.all(['At the hut', 'All three', 'Send tea', 'And soup'].map(write));
+    await vi.advanceTimersByTimeAsync(15_000);
     await sent;
-    expect([bodies(), writing.text.value, writing.state.value.error]).toEqual([lines, '', null]);
+    expect([bodies(), writing.text.value, writing.state.value.error]).toEqual([
+      ['At the hut', 'All three\nSend tea\nAnd soup'],
+      '',
+      null,
+    ]);
 
     nextAt = Date.now() + 60_000;
     await Promise.all(['Too', 'many'].map(write));
     expect(writing.text.value).toBe('Too\nmany');
+  });
+
+  describe('of several that were written quickly to a group', () => {
+    const lines = ['Do not', 'go to the hut', 'There is an avalanche'];
+    const asOne = 'go to the hut\nThere is an avalanche';
+
+    beforeEach(() => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+    });
+
+    it.each<[string, () => void]>([
+      ['the app is put away', () => putAway('hidden')],
+      ['the page is closed', () => putAway('detached')],
+      ['they sign out', () => void conversation.makingWay?.unsentWords?.()],
+    ])('goes at once, in one message with the others, when %s', async (_, go) => {
+      const { write, echoes } = open(team);
+      for (const line of lines) void write(line);
+      await vi.advanceTimersByTimeAsync(1000);
+      expect(bodies()).toEqual(['Do not']);
+      go();
+      expect(echoes().slice(-1)).toEqual([asOne]);
+      await vi.advanceTimersByTimeAsync(0);
+      expect(bodies()).toEqual(['Do not', asOne]);
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect([taken.length, prefs().keys().join()]).toEqual([2, expect.not.stringContaining('chat_unsent')]);
+    });
+
+    it('doesn’t wait for an answer that a closed page never hears, and is stored as that one message', async () => {
+      const { write } = open(team);
+      answer = () => new Promise(() => {});
+      for (const line of lines) void write(line);
+      await vi.advanceTimersByTimeAsync(0);
+      putAway('detached');
+      await vi.advanceTimersByTimeAsync(0);
+      const keys = () => server.to('/chat/send').map(({ body }) => `${body.client_key} ${body.body}`);
+      const sent = keys();
+      expect(sent).toEqual([expect.stringMatching(/ Do not$/), expect.stringContaining(asOne)]);
+      await leave('switched');
+      answer = () => undefined;
+      comeBack();
+      await vi.waitFor(() => expect(bodies()).toEqual(['Do not', asOne]));
+      expect(keys().slice(2)).toEqual(sent);
+    });
+
+    it('keeps to itself what answers another message, or is too long to go with the others', async () => {
+      const { writing, write } = open(team);
+      const long = 'a'.repeat(3995);
+      void write('Do not');
+      writing.startReply(mine);
+      void write('go');
+      void write('there');
+      writing.startReply(aMessage({ id: 9 }));
+      void write('Yes');
+      void write(long);
+      void write('now');
+      await vi.advanceTimersByTimeAsync(0);
+      putAway('hidden');
+      await vi.advanceTimersByTimeAsync(0);
+      expect(taken.map(({ body, reply_to }) => [body, reply_to])).toEqual([
+        ['Do not', undefined],
+        ['go\nthere', 7],
+        [`Yes\n${long}`, 9],
+        ['now', undefined],
+      ]);
+    });
   });
 
   it('is not repeated in a group, also while the first is on its way', async () => {
@@ -228,6 +311,23 @@ describe('a text', () => {
     await write('Rope is fixed');
     expect(writing.state.value.error).toBe('No answer came. Try again: it will not arrive twice.');
     await writing.sendPrepared({ text: 'On my way', operator: true });
+    await writing.send();
+    await write('Rope is fixed');
+    const [first, , again, another] = server.to('/chat/send').map(({ body }) => body.client_key);
+    expect([again === first, another === first]).toEqual([true, false]);
+  });
+
+  it('keeps its key through a refusal, where an earlier try may have arrived', async () => {
+    const { writing, write } = open();
+    answer = () => lost;
+    await write('Rope is fixed');
+    answer = () => refusal(403, 'customer_chat_restricted');
+    await flush();
+    expect([writing.text.value, writing.state.value.error]).toEqual([
+      'Rope is fixed',
+      expect.stringContaining('your warning is in force'),
+    ]);
+    answer = () => undefined;
     await writing.send();
     await write('Rope is fixed');
     const [first, , again, another] = server.to('/chat/send').map(({ body }) => body.client_key);
@@ -303,6 +403,19 @@ describe('without a network', () => {
     expect(toasts.at(-1)).toBe(words);
   });
 
+  it('a server that wants time between them is not taken for a missing network', async () => {
+    const { write } = open(team);
+    const tooFast = refusal(429, 'slow', { retry_after: 5 });
+    const answers: (FakeAnswer | undefined)[] = [lost, undefined];
+    answer = () => (answers.length > 0 ? answers.shift() : tooFast);
+    await write('one');
+    await vi.waitFor(() => expect(toasts).toEqual([comesOnceByItself]));
+    await write('two');
+    await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(3));
+    await flush();
+    expect(toasts).toEqual([comesOnceByItself]);
+  });
+
   it('a busy server keeps them waiting, and a refusal gives back only the refused ones', async () => {
     const { thread, writing, write } = open();
     answer = () => offline;
@@ -361,17 +474,6 @@ describe('without a network', () => {
 });
 
 describe('what waits is stored', () => {
-  async function leave(why: WhyAnAccountLeaves) {
-    visit.end();
-    await subject.forget?.({ ...visit, why, wasInForce: true }, prefs());
-  }
-
-  function comeBack() {
-    visit = new AccountVisit(visit);
-    AccountVisit.current.next(visit);
-    resumeUnsent(visit);
-  }
-
   it.each(['switched', 'endedByServer'] as const)('and goes out in order after %s', async (why) => {
     const ben = open();
     answer = () => offline;
@@ -405,8 +507,10 @@ describe('what waits is stored', () => {
     answer = () => offline;
     await open().write('never mind');
     await leave('signedOut');
+    answer = () => undefined;
     comeBack();
-    expect([open().echoes(), WaitingToSend.of(visit).isEmpty]).toEqual([[], true]);
+    await flush();
+    expect([open().echoes(), taken]).toEqual([[], []]);
   });
 
   it('and what may have arrived is given back, and goes under its first key when it is soon sent again', async () => {

@@ -222,7 +222,7 @@ export class Writing {
 
   private async sendText(text: string, from: 'composer' | 'prepared' | 'left'): Promise<void> {
     // One that is still on its way counts too, or a double tap on a prepared message would send it twice.
-    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastGroupText)) {
+    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.written.text ?? this.lastGroupText)) {
       sendingToasts.duplicate();
       return;
     }
@@ -249,7 +249,7 @@ export class Writing {
 
   private heard(news: OutboxNews): void {
     if (news.kind === 'sent' && this.isGroupLike) {
-      this.lastGroupText = news.unsent.text;
+      this.lastGroupText = news.unsent.written.text;
       if (!news.unsent.isHeld) this.cooldown.start(pauseInGroups, { isTheServers: false });
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
@@ -257,7 +257,7 @@ export class Writing {
       const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
       this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
-      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent, news.failure);
+      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }
   }
 }

@@ -21,6 +21,12 @@ function show(thread: ChatThread, news: OutboxNews): void {
       void thread.loading.backToTheLatest();
       thread.scrolling.jumpToBottom();
       break;
+    case 'joined': {
+      const joined = new Set(news.lines.map(({ echo }) => echo.id));
+      const others = echoes.filter(({ id }) => !joined.has(id));
+      thread.update({ echoes: [...others, ...news.messages.map(({ echo }) => echo)] });
+      break;
+    }
     case 'sent':
       AudioPlayerHelper.playSent();
       if (!thread.inputs.mayRead) sendingToasts.sent();

@@ -3,6 +3,7 @@ export interface PickedFromGallery {
   readonly isVideo: boolean;
   /** Of a picture that is sent again. */
   readonly clientKey?: string;
+  readonly mayHaveArrived?: boolean;
 }
 
 export interface GalleryPick {
