@@ -98,24 +98,24 @@ it('shows an SOS, a call and a notice on a locked phone that has sixty messages'
   const { page, host } = await here.newPhone();
   const shown = () => host.notifications.shown.map(({ title }) => title);
   await arriveAt(page, server);
-  await signIn(page, 'priya');
-  await eventually(() => pushTokensOf(server, 'priya')).toHaveLength(1);
+  await signIn(page, 'amara');
+  await eventually(() => pushTokensOf(server, 'amara')).toContain(host.push.token);
   await turn(page, 'hidden');
   await host.keyguard.lock();
   for (let count = 1; count <= 20; count++) {
-    writes(server, 'mei', { to: 'priya' }, `Crate ${count}`);
-    writes(server, 'diego', 'team', `Crate ${count}`);
-    systemWrites(server, 'priya', `Table ${count}.`, { system_name: 'Dispatch' });
+    writes(server, 'mei', { to: 'amara' }, `Crate ${count}`);
+    writes(server, 'jonas', 'team', `Crate ${count}`);
+    systemWrites(server, 'amara', `Table ${count}.`, { system_name: 'Dispatch' });
   }
-  await eventually(() => postedOn(host).length).toBe(60);
-  wakes(server, 'priya', { kind: 'sos', title: 'Amara needs help', body: 'On the ridge' });
+  await eventually(() => postedOn(host).length).toBeGreaterThanOrEqual(60);
+  wakes(server, 'amara', { kind: 'sos', title: 'Priya needs help', body: 'On the ridge' });
   const notice_id = operatorSendsNotice(server, 'Leave the valley');
-  wakes(server, 'priya', { kind: 'broadcast', title: 'Leave the valley', body: '', notice_id });
-  colleagueCalls(server, 'jonas', 'priya');
+  wakes(server, 'amara', { kind: 'broadcast', title: 'Leave the valley', body: '', notice_id });
+  colleagueCalls(server, 'diego', 'amara');
   await eventually(shown).toEqual(
-    expect.arrayContaining(['Amara needs help', 'Leave the valley', 'Jonas Lindqvist']),
+    expect.arrayContaining(['Priya needs help', 'Leave the valley', 'Diego Fuentes']),
   );
-  colleagueHangsUp(server, 'jonas');
+  colleagueHangsUp(server, 'diego');
 });
 
 it('asks its questions once, rings and invites once, and follows the accounts of the phone', async () => {

@@ -8,6 +8,7 @@ import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { NoticePages } from '../notices/due/NoticePages.ts';
 import { useDueNotices } from '../notices/due/useDueNotices.ts';
@@ -15,6 +16,7 @@ import { NoticesBloc } from '../notices/NoticesBloc.ts';
 import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { notices } from '../notices/start.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
 import { TtsService } from '../speech/TtsService.ts';
@@ -212,6 +214,13 @@ it('tells no more of a notice that is over, by whichever way it was told and its
   day.ends(another.id);
   day.answers = true;
   await day.pass(25_000);
+  expect(day.told().outside).toEqual([]);
+
+  // An earlier run of the app has left it there.
+  await SystemNotices.instance.show(AppAlert.of({ kind: 'broadcast', title: 'Old', noticeId: '0' }));
+  day.looks(true);
+  await day.pass(25_000);
+  day.looks(false);
   expect(day.told().outside).toEqual([]);
 
   // Its end was put off.

@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import { ago } from '../host/ago.ts';
 import { bareNoticeId } from '../messages/bareNoticeId.ts';
 import { quietly } from '../network/quietly.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
@@ -19,6 +20,7 @@ import { NoticesRemoteDataSource, type WhyNoNotices } from './store/NoticesRemot
 /** One that an alert has only just told of may not be listed yet. */
 export const isListedWithin = 10_000;
 const wasListed = Number.NEGATIVE_INFINITY;
+type Told = readonly [id: string, since: number];
 
 /** An account's notices, for the dialog, the page and the news mark alike. Nothing here throws. */
 export class NoticesBloc {
@@ -79,8 +81,10 @@ export class NoticesBloc {
     void this.fetchAndStore();
   }
 
+  /** Without an answer, and as long as one that this device tells of may only be late in the list. */
   get hasToAskAgain(): boolean {
-    return this.lastAnswer.value === 'noAnswer' || [...this.told.values()].some(Number.isFinite);
+    const last = this.lastAnswer.value;
+    return last === 'noAnswer' || (last === 'told' && [...this.told.values()].some(Number.isFinite));
   }
 
   /** Leaves `lastAnswer` as it is until there is another. */
@@ -90,9 +94,9 @@ export class NoticesBloc {
     // First the phone: what it shows from now on may be newer than the answer.
     const [shown] = await Promise.all([SystemNotices.instance.shownNotices(), this.read()]);
     if (this.visit.isOver) return;
-    const at = Date.now();
     for (const { uniqueId } of this.notices.value ?? []) this.tellsOf(uniqueId, wasListed);
-    for (const id of shown) this.tellsOf(id, at);
+    for (const id of shown) this.tellsOf(id, Date.now());
+    const told = [...this.told].filter(([, since]) => ago(since) >= isListedWithin);
 
     const answer = await this.remote.getNotices();
     if (this.visit.isOver) return;
@@ -103,7 +107,7 @@ export class NoticesBloc {
     }
     if (question < this.stored) return;
     this.stored = question;
-    this.compare(answer, over, at);
+    this.compare(answer, told, over);
     await this.change(() => this.local.syncNotices(notStopped(answer)), answer);
     if (isLatest()) this.lastAnswer.next('told');
   }
@@ -135,14 +139,15 @@ export class NoticesBloc {
   }
 
   /** What was told of before the server was asked, and isn't in its answer, is over. What was over, and is, has come back. */
-  private compare(answer: readonly NoticeItemEntity[], over: readonly string[], askedAt: number): void {
+  private compare(answer: readonly NoticeItemEntity[], told: readonly Told[], over: readonly string[]): void {
     const now = ServerClock.at();
     const running = answer.filter((notice) => !NoticeShowRule.hasRunOut(notice, now));
     const listed = new Set(running.map(({ uniqueId }) => bareNoticeId(uniqueId)));
     ANoticeThatWasStopped.areBack(over.filter((id) => listed.has(id)));
     for (const id of listed) this.told.set(id, wasListed);
-    for (const [id, since] of this.told) {
-      if (listed.has(id) || askedAt - since < isListedWithin) continue;
+    for (const [id, since] of told) {
+      // An alert may have come meanwhile.
+      if (listed.has(id) || this.told.get(id) !== since) continue;
       this.told.delete(id);
       ANoticeThatWasStopped.heard(id, 'list');
     }
