@@ -4,7 +4,7 @@ import { ago } from '../host/ago.ts';
 export type CallBusyState = 'free' | 'ringing' | 'inCall';
 
 const justNow = 1_500;
-/** Whoever doesn't look is told so soon after it, or had seen its end. */
+/** Whoever is told later has seen it end. */
 const isToldWithin = 5_000;
 
 /**
@@ -17,7 +17,7 @@ export class ActiveCallGuard {
   readonly busy = new BehaviorSubject<CallBusyState>('free');
   callId: string | null = null;
   private endedAt = Number.NEGATIVE_INFINITY;
-  /** The words that tell them of the end. Until they have heard them, they know nothing of it. */
+  /** They are being told where they are now. Until they have heard it, they know nothing of the end. */
   private words: Promise<boolean> | null = null;
 
   get canStartCall(): boolean {
@@ -37,7 +37,7 @@ export class ActiveCallGuard {
     return this.canStartCall && (this.words !== null || ago(this.endedAt) < justNow);
   }
 
-  /** True of the words once they were said to their end. */
+  /** `words` give true once they were said to their end. */
   async isTold(words: Promise<boolean>): Promise<void> {
     if (ago(this.endedAt) > isToldWithin) return;
     this.words = words;

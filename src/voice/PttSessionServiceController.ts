@@ -65,7 +65,7 @@ export class PttSessionServiceController {
   }
 
   private async start(wish: number): Promise<boolean> {
-    const mayStart = (await MicrophoneReadiness.granted()) && (await mayShowNotices());
+    const mayStart = await mayTalkInAPocket();
     const state = this.runs.value && mayStart ? await service.getSessionState() : 'notAvailable';
     if (wish !== this.wish) return this.outcome;
     const hasEnded = typeof state === 'object' && !state.running;
@@ -191,9 +191,11 @@ export class PttSessionServiceController {
   }
 }
 
-/** Only a refusal counts: a phone that can't tell must not cost the person their channel. */
-async function mayShowNotices(): Promise<boolean> {
-  const status = (await permissionsChannel.status('notifications')) ?? 'granted';
-  if (status === 'granted') return true;
+/** With a microphone and a notice. Until the service runs, no press reaches the app, so both are asked for at once. */
+async function mayTalkInAPocket(): Promise<boolean> {
+  const notices = permissionsChannel.status('notifications');
+  if (!(await MicrophoneReadiness.granted())) return false;
+  // Only a refusal counts: a phone that can't tell must not cost the person their channel.
+  if (((await notices) ?? 'granted') === 'granted') return true;
   return ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
 }
