@@ -2,6 +2,7 @@ import axios from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import '../host/files/imagesInTest.fixture.ts';
 import { getIt } from '../services.ts';
 import { memoryFiles } from '../storage/memoryFiles.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';

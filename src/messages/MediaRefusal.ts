@@ -1,5 +1,5 @@
 /** Why a picture of a chat cannot be shown. */
-export type MediaRefusal = 'notOnWeb' | 'expired' | 'alreadyOpened' | 'gone' | 'couldNotLoad';
+export type MediaRefusal = 'notOnWeb' | 'expired' | 'alreadyOpened' | 'gone' | 'couldNotLoad' | 'tooLarge';
 
 const byCode = new Map<string | null, MediaRefusal>([
   ['customer_chat_media_not_on_web', 'notOnWeb'],

@@ -1,5 +1,6 @@
 import { Subject, Subscription } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../host/files/imagesInTest.fixture.ts';
 import { newDeviceOn } from '../../server/account/newDeviceOn.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';

@@ -1,5 +1,6 @@
 import axios from 'axios';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import '../../host/files/imagesInTest.fixture.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';

@@ -1,4 +1,5 @@
 import { Counter } from '../../Counter.ts';
+import { isTooLargeToDraw } from '../../host/files/isTooLargeToDraw.ts';
 import { readUrl } from '../../host/readers.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
@@ -10,6 +11,8 @@ import type { AccountLeaving } from '../visit/AccountLeaving.ts';
 /** More than a long list of conversations shows. Together they take some 20 MB. */
 const mostKept = 600;
 const patience = 36_000;
+/** In megapixels. A camera's own picture has 12. */
+const largestFace = 16;
 
 /** `notNow`: the server can't be asked, or nobody wanted it any more when its turn came. */
 export type FoundPicture = Blob | 'none' | 'notNow';
@@ -98,7 +101,7 @@ export class PersonPictureStore {
     const answer = await fetchMedia(address, { patience, size: 'small', isWanted, mayStay: true });
     if (answer.kind === 'refused') return 'none';
     if (answer.kind !== 'fetched') return 'notNow';
-    if (answer.bytes.size === 0) return 'none';
+    if (answer.bytes.size === 0 || (await isTooLargeToDraw(answer.bytes, largestFace))) return 'none';
     this.keep(key, answer.bytes);
     return answer.bytes;
   }

@@ -27,7 +27,12 @@ export function ImageViewer({ message, onSave, onClose }: ImageViewerProps) {
       onSave={maySavePicture(message) ? onSave : undefined}
     >
       <div className={styles.body}>
-        <WholePicture message={message} onDrawn={() => setDrawnAt(Date.now())} onRefused={onClose} />
+        <WholePicture
+          message={message}
+          onDrawn={() => setDrawnAt(Date.now())}
+          // One that is too large is here, and can be saved.
+          onRefused={(why) => why !== 'tooLarge' && onClose(why)}
+        />
         {isProtected(message) && <Countdown message={message} drawnAt={drawnAt} onTimeUp={() => onClose()} />}
       </div>
     </PictureFrame>

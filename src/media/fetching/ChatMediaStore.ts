@@ -1,6 +1,7 @@
 import { fetchMedia, type MediaRequest } from '../../account/requests/fetchMedia.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { isTooLargeToDraw } from '../../host/files/isTooLargeToDraw.ts';
 import type { ChatMedia } from '../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../messages/MediaRefusal.ts';
 import { mayBeKept } from '../../messages/mediaOf.ts';
@@ -12,6 +13,8 @@ export type MediaAnswer =
   { readonly bytes: Blob; readonly refusal: null } | { readonly bytes: null; readonly refusal: MediaRefusal };
 
 const mostHeld = 60;
+/** In megapixels. Phones take pictures of 50. */
+const largestShown = 64;
 
 /** The pictures of an account's chats: each fetched once for all who ask, the latest held in memory. */
 export class ChatMediaStore {
@@ -54,7 +57,9 @@ export class ChatMediaStore {
     const answer = await fetchMedia(address, { ...request, visit: this.visit });
     if (answer.kind === 'refused') return refused(mediaRefusalFor(answer.code));
     if (answer.kind !== 'fetched') return refused('couldNotLoad');
-    return answer.bytes.size > 0 ? { bytes: answer.bytes, refusal: null } : refused('gone');
+    if (answer.bytes.size === 0) return refused('gone');
+    if (await isTooLargeToDraw(answer.bytes, largestShown)) return refused('tooLarge');
+    return { bytes: answer.bytes, refusal: null };
   }
 
   private hold(key: string, picture: Blob): void {

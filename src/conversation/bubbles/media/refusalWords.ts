@@ -11,4 +11,5 @@ export const refusalWords = {
   alreadyOpened: { Icon: EyeOff, words: 'Opened once already' },
   gone: { Icon: NoPicture, words: 'This is not here' },
   couldNotLoad: { Icon: NoSignal, words: 'Could not load it' },
+  tooLarge: { Icon: NoPicture, words: 'Too large to show' },
 } satisfies Record<MediaRefusal, unknown>;

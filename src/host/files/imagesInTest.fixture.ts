@@ -1,0 +1,16 @@
+import { vi } from 'vitest';
+
+/** For tests without a browser: each picture is as many pixels wide and high as this says. */
+export const imagesInTest = { side: 100 };
+
+class ImageInTest {
+  onload = () => {};
+  readonly naturalWidth = imagesInTest.side;
+  readonly naturalHeight = imagesInTest.side;
+
+  set src(_address: string) {
+    queueMicrotask(() => this.onload());
+  }
+}
+
+vi.stubGlobal('Image', ImageInTest);
