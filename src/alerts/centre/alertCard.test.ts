@@ -69,3 +69,17 @@ it('keeps what groups write from hiding a notice or a private message, and both 
   for (const { id } of toasts.showing.value) toasts.remove(id);
   expect(shown().slice(0, 2)).toEqual(['Evacuate zone 1', 'Mei sent you a message. Are you free?']);
 });
+
+it('shows what a colleague writes in a group, however much somebody else writes there', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  let wakeId = 100;
+  const write = (actorUserId: number, title: string) =>
+    showCardOf(AppAlert.of({ kind: 'message', scope: 'group', title, wakeId: `${++wakeId}`, actorUserId }));
+  for (let each = 0; each < 5; each++) write(3, 'Kim: Copy');
+  write(4, 'Mei: Avalanche');
+  for (let each = 0; each < 25; each++) write(3, 'Kim: Copy');
+  toasts.remove(toasts.showing.value[0]?.id ?? expect.fail());
+  expect(toasts.showing.value.map(({ message }) => message)).toContain('Mei: Avalanche');
+});

@@ -39,7 +39,7 @@ export const callsOnScreen = (): string[] =>
 
 /** `since`: when it came, if it has waited for somebody to look. */
 export function showCardOf(alert: AppAlert, since?: Date): void {
-  const { kind, title, body, wakeId, emergencyAlert, groupId } = alert;
+  const { kind, title, body, wakeId, emergencyAlert, groupId, actorUserId } = alert;
   const toasts = AppNotifications.instance;
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
   // Whoever reads a card has the app open.
@@ -62,6 +62,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       ...looks[kind],
       whenLocked: notice(onlyThatItCame[kind]),
       dedupeKey,
+      from: kind === 'message' && actorUserId ? `${actorUserId}` : undefined,
       news: {
         isKnown: () => isBeingRead(alert) || left.isSettled(alert),
         wasSeen: () => left.wasSeen(alert),
