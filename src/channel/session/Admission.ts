@@ -87,8 +87,7 @@ export class Admission extends SessionPart {
     try {
       await rtcAdmissionRequester(channelId);
     } catch (error) {
-      if (!(error instanceof AccountRepositoryException)) return;
-      if (error.terminal) throw error;
+      if (error instanceof AccountRepositoryException && error.terminal) throw error;
     }
   }
 
