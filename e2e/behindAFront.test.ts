@@ -2,6 +2,7 @@ import { afterEach, expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.fixture.ts';
 import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
+import type { Front } from '../server/PracticeServer.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { isOver, slide, status } from './calling.ts';
 import { message, openConversation, touchPhone, write } from './chatting.ts';
@@ -15,8 +16,11 @@ const here = practice();
 
 /** What a hotel's sign-in, a firewall and a server in maintenance say. */
 const fronts = [200, 403, 503] as const;
+/** Some refuse everybody in JSON, as the server itself does. */
+const unauthorized: Front = { status: 401, body: { error: 'Unauthorized' } };
+const forbidden: Front = { status: 403, body: { error: 'Forbidden' } };
 /** One of them is asked too often, and says so. */
-const busyFronts = [200, 429, 503] as const;
+const busyFronts = [200, 429, 503, forbidden] as const;
 
 let takeAway = () => {};
 const putAFront = (...of: Parameters<typeof here.server.putAFront>) => {
@@ -33,16 +37,16 @@ async function timePasses(questions = 5): Promise<void> {
 }
 
 it('a sign-in says that nobody can be reached, and goes well afterwards', async () => {
-  for (const front of [...fronts, 429] as const) {
+  for (const front of [...fronts, 429, unauthorized, forbidden] as const) {
     const page = await here.newWindow();
     await arriveAt(page, here.server);
     // The server's proof is checked by now.
     await page.getByLabel('Email').waitFor();
     putAFront(front);
     await signIn(page, 'amara');
+    const told = typeof front === 'number' ? 'Check your connection and try again.' : /blocks the connection/;
     // Whoever says "too many", it is true.
-    const words = front === 429 ? 'Too many login attempts.' : 'Check your connection and try again.';
-    await sees(page, words);
+    await sees(page, front === 429 ? 'Too many login attempts.' : told);
     takeAway();
     await press(page, 'Sign in');
     await sees(page, 'All stations');
@@ -73,6 +77,23 @@ it('a session that has to be renewed holds, and what is on the screen stays', as
   expect(await page.getByText(/turned off/).count()).toBe(0);
 });
 
+it('a channel is found again, and stays on the list, whatever path a gateway refuses', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, server, 'amara');
+  for (const path of ['/channels/sync', '/rtc/admission', '/config', '/calls/incoming']) {
+    for (const front of [unauthorized, forbidden]) {
+      putAFront(front, path);
+      const asked = server.requestsTo(path).length;
+      await page.reload();
+      await eventually(() => server.requestsTo(path).length).toBeGreaterThan(asked);
+      await talkButton(page).waitFor();
+      takeAway();
+      await talkButton(page).waitFor();
+    }
+  }
+});
+
 it('a message waits in an open chat, and arrives once', async () => {
   const { server } = here;
   writes(server, 'jonas', 'team', 'Who has the keys?');
@@ -81,25 +102,26 @@ it('a message waits in an open chat, and arrives once', async () => {
   await signIn(page, 'amara');
   await openConversation(page, 'Team chat');
   await message(page, 'Who has the keys?').waitFor();
-  for (const front of fronts) {
+  const refusals = [...fronts, unauthorized, forbidden];
+  for (const [gate, front] of refusals.entries()) {
     putAFront(front);
-    await write(page, `Two pallets at gate ${front}`);
+    await write(page, `Two pallets at gate ${gate}`);
     // Said once for all that waits.
-    if (front === fronts[0]) await sees(page, 'No connection. This will be sent when there is one.');
+    if (gate === 0) await sees(page, 'No connection. This will be sent when there is one.');
     await timePasses();
     await message(page, 'Who has the keys?').waitFor();
-    await message(page, `Two pallets at gate ${front}`).waitFor();
+    await message(page, `Two pallets at gate ${gate}`).waitFor();
     takeAway();
     const arrived = () =>
-      messagesOf(server, 'amara', 'team').filter(({ body }) => body.endsWith(`gate ${front}`));
+      messagesOf(server, 'amara', 'team').filter(({ body }) => body.endsWith(`gate ${gate}`));
     await eventually(() => arrived().length).toBe(1);
   }
   await timePasses();
   expect(
     messagesOf(server, 'amara', 'team')
-      .slice(-4)
+      .slice(-1 - refusals.length)
       .map(({ body }) => body),
-  ).toEqual(['Who has the keys?', ...fronts.map((front) => `Two pallets at gate ${front}`)]);
+  ).toEqual(['Who has the keys?', ...refusals.map((_, gate) => `Two pallets at gate ${gate}`)]);
 });
 
 it('a call goes on ringing, and can be answered', async () => {

@@ -82,23 +82,25 @@ function failureIn(answer: ServerAnswer, isASignIn = false): AccountRepositoryEx
 }
 
 function refusal(answer: Heard, isASignIn = false): AccountRepositoryException {
-  const { kind, status: statusCode, body } = answer;
+  const { status: statusCode, body } = answer;
   const serverSaid = serverMessage(body);
-  const meaningOf = (code: string | null) =>
-    CustomerErrorClassification.fromCustomerApi(code, { statusCode, serverSaid });
-  const isBusy = kind === 'busy';
-  const refusesTheSession = !isBusy && statusCode === 401;
-  const named = meaningOf(errorCodeOf(answer) || (refusesTheSession ? 'session_expired' : null));
-  // A server in trouble has decided nothing, whatever it says of a session or a person.
-  const decidesNothing = isBusy && named.means !== meanings.notNow;
-  const isAGateways = statusCode === 401 || statusCode === 403;
-  const classified = decidesNothing ? meaningOf(isAGateways ? commonErrors.notLetThrough.code : null) : named;
+  const classified = CustomerErrorClassification.fromCustomerApi(codeOf(answer), { statusCode, serverSaid });
   const { message } = classified;
   const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(
     { ...classified, message: isOfSignIns ? tooManySignIns : message },
     serverReason(body),
   );
+}
+
+/** Null leaves it to the status. */
+function codeOf(answer: Heard): string | null {
+  const { kind, status } = answer;
+  const code = errorCodeOf(answer) || null;
+  if (kind === 'answered') return code ?? (status === 401 ? 'session_expired' : null);
+  if (status === 401 || status === 403) return commonErrors.notLetThrough.code;
+  // A server in trouble has decided nothing, whatever it says of a session or a person.
+  return code && CustomerErrorClassification.meaningOf(code) === meanings.notNow ? code : null;
 }
 
 function noAnswer({ kind, why }: Offline | Dropped): AccountRepositoryException {
