@@ -88,7 +88,7 @@ export class SosAlerts extends StayPart {
     };
     if (this.isMine(alert)) {
       this.lastOfMine = alert;
-      if (session.sos.ends.endAgain(alert)) return;
+      if (session.sos.endsAgain(alert)) return;
     }
     // For somebody who came: nobody else is silenced by it.
     const isKnown = known?.requestId === alert.requestId;

@@ -206,6 +206,15 @@ export class SosCalls extends SessionPart {
     this.hear('refused', t('sos.notGranted'));
   }
 
+  /** One of this person's is told as running, from whichever device. False where it goes on. */
+  endsAgain(alert: SosAlert): boolean {
+    const { request, ends } = this;
+    if (request?.requestId !== alert.requestId) return ends.endAgain(alert);
+    // Two devices have cut each other off, and the service has this one after all. Its caller never ended it.
+    if (request && ends.over.delete(request.requestId) && this.sos.kind === 'stopped') void this.sosStart();
+    return false;
+  }
+
   /** From another device of theirs. Some services know one call a person, and take this for the end of the one from here. */
   anotherHasEnded(): void {
     void this.remindTheChannel();

@@ -154,6 +154,19 @@ it('that was ended elsewhere is ended once more when its device has a line again
   expect(ended()).toHaveLength(before + 1);
 });
 
+it('goes on when two devices have cut each other off, and the service has this one after all', async () => {
+  const { sos, service, started, stands, isOpen } = await onTheComputer();
+  await sos.sosStart();
+  const [mine] = service.all('ptt-start-sos');
+  service.tell('ptt-end-sos', mine);
+  service.tell('ptt-start-sos', phone);
+  expect([stands.at(-1), isOpen()]).toEqual(['stopped', false]);
+  service.tell('ptt-end-sos', phone);
+  service.tell('ptt-start-sos', mine);
+  await pass();
+  expect([stands.at(-1), isOpen(), new Set(started()).size]).toEqual(['live', true, 1]);
+});
+
 it('that the service has ended is another one when it is sent again', async () => {
   const { sos, service, started, ended } = await onTheComputer();
   await sos.sosStart();
