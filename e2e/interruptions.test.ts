@@ -222,7 +222,7 @@ it('leads back from a pocket to the channel, whatever call was under way when th
   await page.getByTestId('chat-call').click();
   await press(page, 'Call');
   await press(page, 'Leave and call');
-  await status(page, 'Calling…');
+  await sees(page, 'Calling…');
   await keyguard.lock();
   await putAway();
   await eventually(() => isRung(server, 'jonas')).toBe(true);

@@ -132,8 +132,7 @@ export class HostWire {
 
   /** The app's result; undefined when it did not take the call, or went away over it. */
   async callTheApp(channel: string, method: string, values?: Values): Promise<unknown> {
-    // For a press, mostly.
-    this.lastAttended = Math.max(this.lastAttended, Date.now());
+    if (method === 'pressed') this.lastAttended = Math.max(this.lastAttended, Date.now());
     const id = ++this.lastId;
     const answered = new Promise<Values>((resolve) => this.waiting.set(id, resolve));
     const answer = (await this.send({ id, channel, method, arguments: values })) ? await answered : {};

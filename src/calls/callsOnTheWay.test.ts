@@ -427,6 +427,8 @@ function actsOf({ server, phone, shade, voices, any }: Surroundings): Acts {
     },
     hangUp() {
       if (!onItsPage() && !phone.runs.call) return false;
+      // It may ring here for a moment longer than it does for the server.
+      for (const call of server.calls) if (call.id === ongoing.flow?.callId) call.isKnownToHer = true;
       return void ongoing.hangUp();
     },
     callMei: () => (somebodyLooks() ? void CallLauncher.confirmAndCall('Mei', 2) : false),

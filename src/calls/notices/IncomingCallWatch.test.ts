@@ -166,6 +166,19 @@ it.each([3000, 1500])(
   },
 );
 
+it('does not ring again by an answer that a newer one has overtaken', async () => {
+  await ring('hidden');
+  const look = () => IncomingCallWatch.of(here.api.visit).look(here.api.visit);
+  const asked = here.api.holdNextAnswer();
+  const looking = look();
+  const answerLate = await asked;
+  here.call = wireCall('cancelled');
+  await look();
+  answerLate(answerWith({ call: wireCall('ringing') }));
+  await looking;
+  expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]);
+});
+
 it('says nothing of a missed call to somebody who has taken it in their pocket', async () => {
   await ring('hidden');
   CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });

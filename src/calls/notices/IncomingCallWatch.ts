@@ -103,7 +103,8 @@ export class IncomingCallWatch {
   async look(during: AccountVisit): Promise<void> {
     const { ring: before } = this;
     const { call, reachable } = await this.calls.incoming();
-    if (during.isOver) return;
+    // A newer answer than this one may have taken the ring down.
+    if (during.isOver || (before && !this.ring)) return;
     if (call && CallState.isRinging(call)) {
       const ring = this.takeOn(call);
       if (ring) this.announce(ring);
