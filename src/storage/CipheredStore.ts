@@ -1,12 +1,4 @@
-import {
-  answer,
-  change,
-  readAll,
-  readFrom,
-  type SettingsDatabase,
-  write,
-  writeAll,
-} from './SettingsDatabase.ts';
+import { answer, change, readAll, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
 import type { SecureStore } from './SharedPrefsStorageService.ts';
 import { whatIsKnown } from './whatIsKnown.ts';
 import { inTurn } from './withLock.ts';
@@ -41,8 +33,8 @@ export class CipheredStore implements SecureStore {
   }
 
   async putBack(db: IDBDatabase): Promise<void> {
-    if (this.cipherKey) await writeAll(db, 'keys', new Map([[keyName, this.cipherKey]]));
-    await writeAll(db, 'secure', this.onDisk);
+    if (this.cipherKey) await write(db, 'keys', new Map([[keyName, this.cipherKey]]));
+    await write(db, 'secure', this.onDisk);
   }
 
   forget(): void {
@@ -117,12 +109,12 @@ export class CipheredStore implements SecureStore {
       const latest = this.onItsWay.get(key);
       if (latest === undefined) return;
       const sealed = latest === null ? undefined : await this.encipher(db, key, latest);
-      await write(db, 'secure', key, sealed);
+      await write(db, 'secure', new Map([[key, sealed]]));
       this.note(key, sealed);
       if (this.onItsWay.get(key) === latest) this.onItsWay.delete(key);
     };
     const inItsTurn = (db: IDBDatabase, again: boolean) => inTurn(turnOf(key), () => work(db, again));
-    return this.database.store(turnOf(key), inItsTurn, value?.length ?? 0);
+    return this.database.store([turnOf(key)], inItsTurn, value?.length ?? 0);
   }
 
   private async encipher(db: IDBDatabase, key: string, value: string): Promise<unknown> {

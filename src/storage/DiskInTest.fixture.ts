@@ -26,7 +26,7 @@ export class DiskInTest {
       return begun;
     });
     const storageBuckets = {
-      keys: async () => (disk.hasReserve ? ['reserve'] : []),
+      keys: async () => (disk.hasReserve ? ['reserve_1'] : []),
       async delete() {
         disk.hasReserve = false;
         disk.isFull = false;

@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs';
 import { readList, readObject } from '../host/readers.ts';
-import { answer, readAll, readFrom, type SettingsDatabase, write, writeAll } from './SettingsDatabase.ts';
+import { answer, readAll, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
 import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
 
 /** The plain settings in memory, in step with the disk: the phone's unseen page and the service worker write there too. */
@@ -16,6 +16,8 @@ export class PlainMirror implements PlainStore {
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
+  /** What is written in the same moment comes onto the disk together, or not at all. */
+  private together: { readonly keys: Set<string>; readonly saved: Promise<void> } | null = null;
 
   constructor(database: SettingsDatabase, channelName: string) {
     this.database = database;
@@ -34,7 +36,7 @@ export class PlainMirror implements PlainStore {
   }
 
   putBack(db: IDBDatabase): Promise<void> {
-    return writeAll(db, 'plain', this.entries);
+    return write(db, 'plain', this.entries);
   }
 
   read(key: string): PlainEntry | undefined {
@@ -60,7 +62,7 @@ export class PlainMirror implements PlainStore {
   }
 
   isKept(key: string): boolean {
-    return !this.database.hasRefused(nameOf(key));
+    return !this.database.hasRefused(key);
   }
 
   async reload(): Promise<void> {
@@ -99,22 +101,38 @@ export class PlainMirror implements PlainStore {
   }
 
   private save(key: string): Promise<void> {
-    const work = async (db: IDBDatabase, again: boolean) => {
-      if (again) await this.lookUp(db, key);
-      const entry = this.entries.get(key);
-      await write(db, 'plain', key, entry);
-      put(this.onDisk, key, entry);
-      this.others.postMessage(key);
-    };
-    const saved = this.database.store(nameOf(key), work, textOf(this.entries.get(key))?.length ?? 0);
     // Also at once, since a page that is closing won't hear that its write is done.
     this.others.postMessage(key);
+    const { together } = this;
+    if (together) {
+      together.keys.add(key);
+      return together.saved;
+    }
+    const keys = new Set([key]);
+    const saved = Promise.resolve().then(() => {
+      this.together = null;
+      return this.saveTogether([...keys]);
+    });
+    this.together = { keys, saved };
     return saved;
+  }
+
+  private saveTogether(keys: readonly string[]): Promise<void> {
+    const now = () => new Map(keys.map((key) => [key, this.entries.get(key)]));
+    const work = async (db: IDBDatabase, again: boolean) => {
+      if (again) await Promise.all(keys.map((key) => this.lookUp(db, key)));
+      const entries = now();
+      await write(db, 'plain', entries);
+      for (const [key, entry] of entries) {
+        put(this.onDisk, key, entry);
+        this.others.postMessage(key);
+      }
+    };
+    return this.database.store(keys, work, [...now().values()].map(textOf).join().length);
   }
 }
 
 const nothing = () => {};
-const nameOf = (key: string) => `setting ${key}`;
 
 /** Whether another one stood there. */
 function put(entries: Map<string, PlainEntry>, key: string, entry: PlainEntry | undefined): boolean {

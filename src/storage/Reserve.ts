@@ -5,7 +5,8 @@ interface StorageBuckets {
   delete(name: string): Promise<void>;
 }
 
-const name = 'reserve';
+/** One for each time that something else on the device takes the room that was given up. */
+const parts = ['reserve_1', 'reserve_2', 'reserve_3', 'reserve_4'];
 const size = 1 << 20;
 /** Earlier, it would take back the room that it has just given. */
 const madeAnewAfter = 300_000;
@@ -17,7 +18,7 @@ let givingUp: Promise<boolean> | undefined;
 let givenUpAt = Number.NEGATIVE_INFINITY;
 
 /**
- * Room on the disk for the little that must not be lost. It lies in a bucket of its own, for on a full disk the browser
+ * Room on the disk for the little that must not be lost. It lies in buckets of its own, for on a full disk the browser
  * opens nothing else of the app's, not even to delete it.
  */
 export const Reserve = {
@@ -26,8 +27,8 @@ export const Reserve = {
 
   /** Whether there was anything left to give. */
   giveUp(): Promise<boolean> {
-    givingUp ??= giveUp()
-      .then((hadIt) => hadIt || Reserve.next())
+    givingUp ??= giveUpAPart()
+      .then((hadOne) => hadOne || Reserve.next())
       .catch(() => false)
       .finally(() => {
         givingUp = undefined;
@@ -35,24 +36,29 @@ export const Reserve = {
     return givingUp;
   },
 
-  /** Puts it there if it is missing, and as much again stays free beside it. */
+  /** Puts there what is missing, as long as much again stays free beside it. */
   async keep(): Promise<void> {
     const all = buckets();
-    if (!all || performance.now() - givenUpAt < madeAnewAfter || (await all.keys()).includes(name)) return;
-    try {
-      const cache = await (await all.open(name)).caches.open(name);
-      for (const part of ['/spare', '/reserve']) await cache.put(part, new Response(new Uint8Array(size)));
-      await cache.delete('/spare');
-    } catch {
-      await all.delete(name);
+    if (!all || performance.now() - givenUpAt < madeAnewAfter) return;
+    const there = await all.keys();
+    for (const part of parts.filter((one) => !there.includes(one))) {
+      try {
+        const cache = await (await all.open(part)).caches.open(part);
+        for (const path of ['/spare', '/part']) await cache.put(path, new Response(new Uint8Array(size)));
+        await cache.delete('/spare');
+      } catch {
+        return all.delete(part);
+      }
     }
   },
 };
 
-async function giveUp(): Promise<boolean> {
+async function giveUpAPart(): Promise<boolean> {
   const all = buckets();
-  if (!(await all?.keys())?.includes(name)) return false;
+  const there = (await all?.keys()) ?? [];
+  const part = parts.find((one) => there.includes(one));
+  if (part === undefined) return false;
   givenUpAt = performance.now();
-  await all?.delete(name);
+  await all?.delete(part);
   return true;
 }

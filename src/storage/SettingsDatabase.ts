@@ -7,6 +7,13 @@ type Work<T> = (db: IDBDatabase) => Promise<T>;
 /** `again` says that the disk has refused it before, so that another page may have written since. */
 type Write = (db: IDBDatabase, again: boolean) => Promise<void>;
 
+interface Refused {
+  /** The names of what it stores. */
+  readonly what: readonly string[];
+  readonly write: Write;
+  readonly size: number;
+}
+
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
 const patience = 1_000;
 
@@ -22,8 +29,7 @@ export class SettingsDatabase {
   private readonly name: string;
   private connection: IDBDatabase | undefined;
   private opening: Promise<IDBDatabase> | undefined;
-  /** By what they store. */
-  private readonly refused = new Map<string, { readonly write: Write; readonly size: number }>();
+  private readonly refused = new Map<string, Refused>();
   private isLate = false;
   private hasBeenOpen = false;
 
@@ -49,23 +55,23 @@ export class SettingsDatabase {
   }
 
   /** Never fails: what the disk refuses is stored when it takes something again. `write` looks for itself what that is by then. */
-  store(what: string, write: Write, size: number, again = false): Promise<void> {
+  store(what: readonly string[], write: Write, size: number, again = false): Promise<void> {
     const storing = this.use((db) => write(db, again)).then(
       () => this.storeWhatWasRefused(),
-      () => void this.refused.set(what, { write, size }),
+      () => void this.refused.set(what.join(), { what, write, size }),
     );
     return this.inTime(storing, () => {});
   }
 
   hasRefused(what: string): boolean {
-    return this.refused.has(what);
+    return [...this.refused.values()].some((one) => one.what.includes(what));
   }
 
   /** The smallest first: a session and a call for help take little room. */
   storeWhatWasRefused(): void {
-    const waiting = [...this.refused].sort(([, one], [, other]) => one.size - other.size);
+    const waiting = [...this.refused.values()].sort((one, other) => one.size - other.size);
     this.refused.clear();
-    for (const [what, { write, size }] of waiting) void this.store(what, write, size, true);
+    for (const { what, write, size } of waiting) void this.store(what, write, size, true);
   }
 
   private async attempt<T>(work: Work<T>): Promise<T> {
@@ -141,21 +147,13 @@ export function change(
   });
 }
 
-export function writeAll(
-  db: IDBDatabase,
-  name: StoreName,
-  values: ReadonlyMap<string, unknown>,
-): Promise<void> {
+/** Stores the values together or not at all, and removes what stands in the place of an undefined one. */
+export function write(db: IDBDatabase, name: StoreName, values: ReadonlyMap<string, unknown>): Promise<void> {
   return change(db, name, (store) => {
-    for (const [key, value] of values) store.put(value, key);
-  });
-}
-
-/** Stores a value, or removes what stands there when it is undefined. */
-export function write(db: IDBDatabase, name: StoreName, key: string, value: unknown): Promise<void> {
-  return change(db, name, (store) => {
-    if (value === undefined) store.delete(key);
-    else store.put(value, key);
+    for (const [key, value] of values) {
+      if (value === undefined) store.delete(key);
+      else store.put(value, key);
+    }
     // Otherwise the browser asks the page once more before it commits, and drops the write of a closed one.
     store.transaction.commit();
   });
