@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
-import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 
@@ -27,7 +26,7 @@ export class SaidOnce {
   /** With all that came before it in its conversation, as for who reads. Counts at once, and never fails. */
   async upTo(conversation: ConversationId, messageId: number): Promise<void> {
     if (messageId <= this.knownUpTo(conversation)) return;
-    await quietly(() => this.store.setIntValue(this.keyFor(conversation), messageId));
+    await this.store.setIntValue(this.keyFor(conversation), messageId);
   }
 
   /** The message that an alert tells of, and no other: alerts come in any order, and a call for help overtakes them. */
@@ -35,7 +34,7 @@ export class SaidOnce {
     const { scope, messageId } = alert;
     if (!scope || messageId < 1 || this.isMarked(alert)) return;
     const ids = [...this.toldAlone, messageId].slice(-mostToldAlone);
-    await quietly(() => this.store.setStringValue(this.own(toldAloneKey), ids.join(',')));
+    await this.store.setStringValue(this.own(toldAloneKey), ids.join(','));
   }
 
   isMarked(alert: AppAlert): boolean {

@@ -1,6 +1,5 @@
 import { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
-import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SecretKey } from '../storage/StoredKey.ts';
 import { SocketService } from './SocketService.ts';
@@ -42,7 +41,7 @@ export class SocketRepositoryImpl extends SocketService {
     const isWanted = () => this.wanted === channel && this.session === session;
     const forgetTheLast = async () => {
       await session.admission.clearRtcAdmission();
-      await quietly(() => this.store.removeSecureKey('rtc_admission_channel_id'));
+      await this.store.removeSecureKey('rtc_admission_channel_id');
     };
     const answer = await this.remote.requestRtcAdmission(channel).catch(async (error) => {
       const isDecided = !(error instanceof AccountRepositoryException) || error.means.about !== 'nothing';
@@ -58,9 +57,7 @@ export class SocketRepositoryImpl extends SocketService {
       return refuse(reasonCode);
     }
     const url = trustedSignalingUrl(this.store, signalingUrl) ?? refuse('invalid_rtc_admission');
-    // In memory they are kept in any case: a full disk keeps nobody off a channel.
-    const keep = (key: SecretKey, value: string) =>
-      quietly(() => this.store.setSecureStringValue(key, value));
+    const keep = (key: SecretKey, value: string) => this.store.setSecureStringValue(key, value);
     await keep('rtc_admission_token', admissionToken);
     await keep('rtc_admission_channel_id', channel);
     await keep('rtc_admission_signaling_url', url);

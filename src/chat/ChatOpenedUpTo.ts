@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
-import { quietly } from '../network/quietly.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 
@@ -13,7 +12,7 @@ export const ChatOpenedUpTo = {
 
   async write(visit: AccountVisit, conversation: ConversationId, messageId: number): Promise<void> {
     if (visit.isOver || messageId <= ChatOpenedUpTo.read(visit, conversation)) return;
-    await quietly(() => prefs().setIntValue(keyFor(visit, conversation), messageId));
+    await prefs().setIntValue(keyFor(visit, conversation), messageId);
   },
 };
 

@@ -9,7 +9,6 @@ import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { readObject, readText } from '../host/readers.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
-import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { GroupChats } from './GroupChats.ts';
@@ -86,7 +85,7 @@ export class TeamAndBranch {
     if (!name || name === before) return;
     this.names.next({ ...this.names.value, [scope]: name });
     const stored = JSON.stringify(this.names.value);
-    void quietly(() => prefs().setStringValue(keyFor(this.visit.scopeId), stored));
+    void prefs().setStringValue(keyFor(this.visit.scopeId), stored);
     if (!before) return;
     this.ends[scope].abort();
     this.ends[scope] = new AbortController();

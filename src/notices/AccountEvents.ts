@@ -4,7 +4,6 @@ import { CustomerProfileService } from '../account/profile/CustomerProfileServic
 import { OwnProfileSignal } from '../account/profile/OwnProfileSignal.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import { quietly } from '../network/quietly.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { WhatHappenedStore } from './store/WhatHappenedStore.ts';
 
@@ -37,14 +36,14 @@ export class AccountEvents {
   /** The person has them before their eyes. */
   async noteSeen(): Promise<void> {
     const newest = Math.max(0, ...this.latest.value.map(({ id }) => id));
-    await quietly(() => this.store.noteSeen(newest));
+    await this.store.noteSeen(newest);
     this.hasUnseen.next(this.store.hasUnseen);
   }
 
   private async take(events: readonly AccountEvent[]): Promise<void> {
     // A failure reads as an empty answer.
     if (events.length === 0) return;
-    await quietly(() => this.store.keep(events));
+    await this.store.keep(events);
     this.hasUnseen.next(this.store.hasUnseen);
     this.latest.next(events);
   }

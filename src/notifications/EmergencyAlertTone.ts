@@ -4,7 +4,6 @@ import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import { timeUntil } from '../host/timeUntil.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
-import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -34,7 +33,7 @@ export const EmergencyAlertTone = {
   },
 
   async noticeSounded(store: Store, id: number): Promise<void> {
-    if (id > 0) await quietly(() => store.setIntValue(keyOf(store, id), Date.now()));
+    if (id > 0) await store.setIntValue(keyOf(store, id), Date.now());
   },
 
   async afterTheNotice(store: Store, mark: EmergencyAlertMark | null): Promise<void> {

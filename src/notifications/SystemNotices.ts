@@ -7,7 +7,6 @@ import type { LocalNotification, ShownNotification } from '../host/notifications
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
-import { quietly } from '../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { inTurn } from '../storage/withLock.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -308,7 +307,7 @@ export class SystemNotices {
   }
 
   private async hasWorkAlerts(): Promise<boolean> {
-    await quietly(() => this.store().reload());
+    await this.store().reload();
     return ConnectedSystem.has(ConnectedSystem.of(this.store()), 'operator_alerts');
   }
 

@@ -76,7 +76,7 @@ export class ComingAndGoing {
   async noteLeaving(): Promise<void> {
     const account = accountInForce();
     if (!account) return;
-    await quietly(() => prefs().setIntValue(closedAtKey(account), Date.now()));
+    await prefs().setIntValue(closedAtKey(account), Date.now());
     await noteTheClosing(account);
     void this.sendWhatIsWaiting();
   }
@@ -148,7 +148,7 @@ async function noteTheClosing(account: WhichAccount): Promise<void> {
   const closedAt = prefs().getIntValue(closedAtKey(account));
   if (closedAt < 1) return;
   await note(account, 'closed', closedAt);
-  await quietly(() => prefs().removeKey(closedAtKey(account)));
+  await prefs().removeKey(closedAtKey(account));
 }
 
 /** The same kind twice in one second is one event. */

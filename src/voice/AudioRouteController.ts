@@ -187,7 +187,7 @@ export class AudioRouteController {
   }
 
   async setHeadsetMicForBluetooth(isWanted: boolean): Promise<void> {
-    if (this.store) await HeadsetMicSettings.setWanted(this.store, isWanted).catch(() => {});
+    if (this.store) await HeadsetMicSettings.setWanted(this.store, isWanted);
     this.changes.next();
     await this.phone?.rethinkMedia();
   }
@@ -201,7 +201,7 @@ export class AudioRouteController {
   }
 
   async rememberHeadsetMicCheck(headset: string, result: HeadsetMicCheckResult): Promise<void> {
-    if (this.store) await HeadsetMicSettings.remember(this.store, headset, result).catch(() => {});
+    if (this.store) await HeadsetMicSettings.remember(this.store, headset, result);
     this.changes.next();
     await this.phone?.rethinkMedia();
   }

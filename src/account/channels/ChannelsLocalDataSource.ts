@@ -39,12 +39,8 @@ export class ChannelsLocalDataSource {
   replaceServerApprovedChannels(list: CustomerChannelListResponseModel, whose: WhoseChannels): void {
     if (!this.isInForce(whose)) return;
     const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(list));
-    void quietly(() =>
-      Promise.all([
-        putNews(this.store, 'customer_channel_cache', answer),
-        putNews(this.store, 'approved_map_tile_url_template', list.approvedMapTileUrlTemplate || null),
-      ]),
-    );
+    void putNews(this.store, 'customer_channel_cache', answer);
+    void putNews(this.store, 'approved_map_tile_url_template', list.approvedMapTileUrlTemplate || null);
     this.waiting = { whose, answer };
     if (!this.isWriting) void this.writeWhatWaits();
   }

@@ -38,6 +38,5 @@ export const MicrophoneReadiness = {
     !(await MicrophoneReadiness.granted()),
 
   /** Called before the question, so that it is put once, whatever becomes of it. */
-  markAsked: (store: SharedPrefsStorageService): Promise<void> =>
-    store.setBoolValue(askedKey, true).catch(() => {}),
+  markAsked: (store: SharedPrefsStorageService): Promise<void> => store.setBoolValue(askedKey, true),
 };

@@ -215,7 +215,7 @@ export class CustomerProfileService {
   }
 
   private async token(): Promise<string | null> {
-    const token = await this.store.getSecureStringValue('api_token').catch(() => null);
+    const token = await this.store.getSecureStringValue('api_token');
     return token?.trim() ? token : null;
   }
 }

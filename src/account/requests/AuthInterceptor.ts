@@ -83,8 +83,7 @@ export class AuthInterceptor {
 
   private async onRequest(request: InternalAxiosRequestConfig): Promise<InternalAxiosRequestConfig> {
     request.corvane_server ??= ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
-    // A store that can't be read must not keep an SOS from leaving: then the server asks who it is.
-    const token = await this.store.getSecureStringValue('api_token').catch(() => null);
+    const token = await this.store.getSecureStringValue('api_token');
     const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
     const isOnBase = base !== null && NamesTheBranch.isForTheCustomerServer(request.baseURL ?? '', base);
     if (base === null || !(isOnBase || this.presentsTheSession)) {

@@ -21,8 +21,7 @@ export const SessionOnARequest = {
   },
 
   async headersNow(address: string, store = prefs()): Promise<Record<string, string>> {
-    // Without a readable token the request goes as a stranger's, and the server says so.
-    const token = await store.getSecureStringValue('api_token').catch(() => null);
+    const token = await store.getSecureStringValue('api_token');
     return SessionOnARequest.headersFor(address, store, token);
   },
 };

@@ -1,6 +1,5 @@
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -106,7 +105,7 @@ export class ServerProfileLocalDataSource {
   /** The phone's unseen page writes here too. */
   private onePageAtATime<T>(write: () => Promise<T>): Promise<T> {
     return withLock(storageKey, async () => {
-      await quietly(() => this.store.reload());
+      await this.store.reload();
       return write();
     });
   }

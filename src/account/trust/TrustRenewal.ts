@@ -2,7 +2,6 @@ import { ago } from '../../host/ago.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { plainClient } from '../../network/plainClient.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -101,7 +100,7 @@ export class TrustRenewal {
   /** One page at a time. Who had to wait may find it done. */
   private ask(server: ServerProfileEntity): Promise<Outcome> {
     return withLock(`server_proof::${server.id}`, async () => {
-      await quietly(() => this.services.store.reload());
+      await this.services.store.reload();
       const until = Number(this.find(server.id)?.trustExpiresAt);
       return until > Number(server.trustExpiresAt) ? 'renewed' : this.askItself(server);
     });

@@ -13,7 +13,6 @@ import { addressKeyOf, type ConversationId, keyOf } from '../../messages/Convers
 import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
-import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
@@ -55,7 +54,7 @@ export class NewMessageWatch {
 
   async look(): Promise<void> {
     // A page in the background may have announced something.
-    await quietly(() => this.store.reload());
+    await this.store.reload();
     await this.lookAtTheChannel();
     // After a move, what their next team has written long ago is no news.
     const theirs = TeamAndBranch.of(this.visit);

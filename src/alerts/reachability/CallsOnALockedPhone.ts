@@ -1,7 +1,6 @@
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { fullScreenCallsChannel } from '../../host/channels/fullScreenCallsChannel.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 
 const askedKey = 'full_screen_calls_asked';
@@ -17,5 +16,5 @@ export const CallsOnALockedPhone = {
     !store.getBoolValue(askedKey) &&
     !(await CallsOnALockedPhone.allowed()),
 
-  markExplained: (store: Store): Promise<void> => quietly(() => store.setBoolValue(askedKey, true)),
+  markExplained: (store: Store): Promise<void> => store.setBoolValue(askedKey, true),
 };

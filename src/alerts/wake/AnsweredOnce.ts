@@ -53,7 +53,7 @@ export class AnsweredOnce {
   }
 
   readFresh(): Promise<void> {
-    return quietly(() => this.store.reload());
+    return this.store.reload();
   }
 
   wasAnswered(wakeId: number): boolean {

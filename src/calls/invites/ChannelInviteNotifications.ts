@@ -70,7 +70,7 @@ export class ChannelInviteNotifications {
   /** The app, the call watch and a push may bring one invitation in the same moment: only the first chimes. */
   private ask(asked: Asked, store: SharedPrefsStorageService): Promise<boolean> {
     return withLock('showing_an_invitation', async () => {
-      await quietly(() => store.reload());
+      await store.reload();
       return this.raise(asked, store);
     });
   }

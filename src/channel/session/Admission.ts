@@ -5,7 +5,6 @@ import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndp
 import { timeUntil } from '../../host/timeUntil.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SecretKey } from '../../storage/StoredKey.ts';
 import { SessionPart } from './SessionPart.ts';
 
@@ -72,7 +71,7 @@ export class Admission extends SessionPart {
       'rtc_admission_expires_at',
       'rtc_admission_signaling_url',
     ] as const) {
-      await quietly(() => this.session.store.removeSecureKey(key));
+      await this.session.store.removeSecureKey(key);
     }
   }
 

@@ -1,6 +1,5 @@
 import { delay } from 'rxjs';
 import { timeUntil } from '../../host/timeUntil.ts';
-import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -136,7 +135,7 @@ export class SosCalls extends SessionPart {
   /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */
   countDown(length: number): void {
     if (this.isOn) return;
-    void quietly(() => SosCountdownStore.ensureActive(this.session.store, this.scopeId, length));
+    void SosCountdownStore.ensureActive(this.session.store, this.scopeId, length);
     this.hear('press');
   }
 
@@ -234,7 +233,7 @@ export class SosCalls extends SessionPart {
     const { store } = this.session;
     const isCounting = sos.kind === 'counting';
     if (!isCounting && SosCountdownStore.readActive(store, scopeId)) {
-      void quietly(() => SosCountdownStore.clear(store, scopeId));
+      void SosCountdownStore.clear(store, scopeId);
     }
     if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
     if (scopeId === null) return;

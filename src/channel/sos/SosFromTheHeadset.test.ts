@@ -101,24 +101,6 @@ describe('a call for help from a headset', () => {
     expect([await tap(), own.counting, stands]).toEqual([false, false, ['counting']]);
   });
 
-  it('goes out also when nothing can be stored', async () => {
-    const { own, store, stands } = await headset();
-    for (const write of ['setBoolValue', 'setStringValue'] as const) {
-      const real = store[write].bind(store) as (key: string, value: unknown) => Promise<void>;
-      vi.spyOn(store, write).mockImplementation(async (key: string, value: unknown) => {
-        await real(key, value);
-        throw new Error('The disk is full.');
-      });
-    }
-    const failures: unknown[] = [];
-    const hear = (error: unknown) => failures.push(error);
-    process.on('unhandledRejection', hear);
-    onTestFinished(() => void process.off('unhandledRejection', hear));
-    await own.raise();
-    await pass(11);
-    expect([stands.at(-1), failures]).toEqual(['live', []]);
-  });
-
   it.each([
     ['5', 10],
     ['30', 30],

@@ -1,4 +1,3 @@
-import { quietly } from '../../network/quietly.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 
 const audio = AudioRouteController.instance;
@@ -11,17 +10,11 @@ const turnedOnKey = 'headset_check_turned_mic_on';
 export const HeadsetMicForATest = {
   async turnOn(): Promise<void> {
     if (audio.headsetMicForBluetooth) return;
-    await Promise.all([
-      quietly(() => audio.store?.setBoolValue(turnedOnKey, true)),
-      audio.setHeadsetMicForBluetooth(true),
-    ]);
+    await Promise.all([audio.store?.setBoolValue(turnedOnKey, true), audio.setHeadsetMicForBluetooth(true)]);
   },
 
   async putBack(): Promise<void> {
     if (!audio.store?.getBoolValue(turnedOnKey)) return;
-    await Promise.all([
-      audio.setHeadsetMicForBluetooth(false),
-      quietly(() => audio.store?.removeKey(turnedOnKey)),
-    ]);
+    await Promise.all([audio.setHeadsetMicForBluetooth(false), audio.store?.removeKey(turnedOnKey)]);
   },
 };

@@ -43,14 +43,14 @@ export class SpeakingLease {
 
   /** Null when another page speaks. The lease is held until the subscription is ended. */
   async take(whenTheAppIsHere: () => void): Promise<Subscription | null> {
-    await this.store.reload().catch(() => {});
+    await this.store.reload();
     if ((this.holder ?? this.me) !== this.me) return null;
     const held = this.heard('theApp').subscribe(whenTheAppIsHere);
     await this.write();
     this.tell('whoSpeaks');
     // Of two that wrote in the same moment, the one whose name has stayed goes on.
     await firstValueFrom(timer(answeredWithin));
-    await this.store.reload().catch(() => {});
+    await this.store.reload();
     if (this.holder !== this.me) {
       held.unsubscribe();
       return null;
@@ -69,6 +69,6 @@ export class SpeakingLease {
   }
 
   private write(): Promise<void> {
-    return this.store.setStringValue(leaseKey, `${this.me}|${Date.now()}`).catch(() => {});
+    return this.store.setStringValue(leaseKey, `${this.me}|${Date.now()}`);
   }
 }

@@ -29,13 +29,11 @@ export class StoredItems {
 
   async write(item: SpeechItem): Promise<void> {
     if (!missingItMatters(item)) return;
-    await this.store
-      .setStringValue(`${prefix}${item.key}`, JSON.stringify(SpeechItem.toJson(item)))
-      .catch(() => {});
+    await this.store.setStringValue(`${prefix}${item.key}`, JSON.stringify(SpeechItem.toJson(item)));
   }
 
   async remove(item: SpeechItem): Promise<void> {
-    if (missingItMatters(item)) await this.store.removeKey(`${prefix}${item.key}`).catch(() => {});
+    if (missingItMatters(item)) await this.store.removeKey(`${prefix}${item.key}`);
   }
 
   async removeAllOf(account: string): Promise<void> {
