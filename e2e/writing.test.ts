@@ -215,3 +215,26 @@ it('keeps what is written in one piece while the app is about to draw the field 
   await page.waitForTimeout(1500);
   expect(await composer(page).inputValue()).toBe('Left ankle');
 });
+
+it('brings a group all that was written quickly, though the app is closed at once', async () => {
+  const page = await here.newWindow(desktop);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Winter training');
+  await composer(page).focus();
+  for (const line of ['Do not', 'go to the hut', 'There is an avalanche']) {
+    await page.keyboard.insertText(line);
+    await page.keyboard.press('Enter');
+  }
+  const group = () => lastOf({ group: 1 }, 2).map(({ body }) => body);
+  await eventually(() => group().at(-1)).toBe('Do not');
+  await page.close({ runBeforeUnload: true });
+  await eventually(group).toEqual(['Do not', 'go to the hut\nThere is an avalanche']);
+
+  const next = await page.context().newPage();
+  await next.goto(here.server.origin);
+  await openConversation(next, 'Winter training');
+  await message(next, 'There is an avalanche').waitFor();
+  await write(next, 'All safe');
+  await eventually(group).toEqual(['go to the hut\nThere is an avalanche', 'All safe']);
+});
