@@ -5,7 +5,7 @@ import { DirectoryNames } from './DirectoryNames.ts';
 it('shows of a name as long as a book the beginning, whether the directory or a channel tells it', () => {
   const names = new DirectoryNames();
   const book = '🏔'.repeat(900_000);
-  const shown = `${'🏔'.repeat(200)}…`;
+  const shown = `${'🏔'.repeat(60)}…`;
   const jonas = Participant.fromJson({ socket_id: 's', user_id: 7, name: book });
   names.metOnTheChannel(jonas ? [jonas] : []);
   expect([names.nameOver('s', book), names.label(null, book)]).toEqual([shown, shown]);

@@ -10,8 +10,8 @@ interface Named {
   readonly role: string;
 }
 
-/** In characters. A name as long as a book would only hold up the page that shows it. */
-const longestName = /^.{200}/su;
+/** In characters. One as long as a book would hold up the page, and one of 200 pushes the talk button off the screen. */
+const longestName = /^.{60}/su;
 
 function toRead(name: SentName): string {
   const whole = name.valueOf().trim();
