@@ -12,6 +12,8 @@ it('knows a picture that would take too much by its size once it is unpacked', a
 
 it.each([
   ['<path fill="url(#sky)" d="M0 0h9v9z"/>', false],
+  ['<use href="#a"/>'.repeat(16), false],
+  ['<use href="#a"/>'.repeat(17), true],
   ['<image href="data:image/png;base64,AA"/>', true],
   ['<image href="&#100;a&#10;ta:image/png;base64,AA"/>', true],
   ['<style>path { mask: url(\\64 ata:image/png;base64,AA) }</style>', true],

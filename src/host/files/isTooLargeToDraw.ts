@@ -1,11 +1,17 @@
 import { objectAddressOf } from './objectAddressOf.ts';
 
+/** In a drawing. Copies of copies multiply: 54 of them can make ten million shapes. */
+const mostCopies = 16;
+
 /**
  * Whether a received picture takes more than so many megapixels once it is unpacked: 31 KB can become a gigabyte, on
  * which the whole page waits. The browser reads that from the file's head, and unpacks only what is drawn.
  */
 export async function isTooLargeToDraw(picture: Blob, mostMegapixels: number): Promise<boolean> {
-  if (picture.type.includes('svg')) return holdsAFile(await picture.text());
+  if (picture.type.includes('svg')) {
+    const drawing = await picture.text();
+    return holdsAFile(drawing) || (drawing.match(/<([\w.-]+:)?use\b/g)?.length ?? 0) > mostCopies;
+  }
   const { address, release } = objectAddressOf(picture);
   const image = new Image();
   await new Promise((resolve) => {
