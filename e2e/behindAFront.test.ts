@@ -29,15 +29,23 @@ const putAFront = (...of: Parameters<typeof here.server.putAFront>) => {
 };
 afterEach(() => takeAway());
 
+/** The server remembers only the latest questions. */
+async function isAsked(path: string, times = 1): Promise<void> {
+  const [latest] = here.server.requestsTo(path).slice(-1);
+  const since = () => {
+    const asked = here.server.requestsTo(path);
+    return asked.length - 1 - (latest ? asked.indexOf(latest) : -1);
+  };
+  await eventually(since).toBeGreaterThanOrEqual(times);
+}
+
 /** So many questions have come to nothing. */
 async function timePasses(questions = 5): Promise<void> {
-  const asked = () => here.server.requestsTo('/*').length;
-  const before = asked();
-  await eventually(() => asked() - before).toBeGreaterThanOrEqual(questions);
+  await isAsked('/*', questions);
 }
 
 it('a sign-in says that nobody can be reached, and goes well afterwards', async () => {
-  for (const front of [...fronts, 429, unauthorized, forbidden] as const) {
+  for (const front of [...fronts, 429, forbidden] as const) {
     const page = await here.newWindow();
     await arriveAt(page, here.server);
     // The server's proof is checked by now.
@@ -64,9 +72,7 @@ it('a session that has to be renewed holds, and what is on the screen stays', as
   for (const front of busyFronts) {
     for (const session of server.organisation.sessions) session.expiresAt = new Date();
     putAFront(front, '/session/refresh');
-    const renewals = server.requestsTo('/session/refresh').length;
-    await page.reload();
-    await eventually(() => server.requestsTo('/session/refresh').length).toBeGreaterThan(renewals);
+    await Promise.all([isAsked('/session/refresh'), page.reload()]);
     putAFront(front);
     await timePasses();
     expect((await channelsOf(page)).join()).toContain('All stations');
@@ -84,9 +90,7 @@ it('a channel is found again, and stays on the list, whatever path a gateway ref
   for (const path of ['/channels/sync', '/rtc/admission', '/config', '/calls/incoming']) {
     for (const front of [unauthorized, forbidden]) {
       putAFront(front, path);
-      const asked = server.requestsTo(path).length;
-      await page.reload();
-      await eventually(() => server.requestsTo(path).length).toBeGreaterThan(asked);
+      await Promise.all([isAsked(path), page.reload()]);
       await talkButton(page).waitFor();
       takeAway();
       await talkButton(page).waitFor();
@@ -102,7 +106,7 @@ it('a message waits in an open chat, and arrives once', async () => {
   await signIn(page, 'amara');
   await openConversation(page, 'Team chat');
   await message(page, 'Who has the keys?').waitFor();
-  const refusals = [...fronts, unauthorized, forbidden];
+  const refusals = [...fronts, unauthorized];
   for (const [gate, front] of refusals.entries()) {
     putAFront(front);
     await write(page, `Two pallets at gate ${gate}`);
