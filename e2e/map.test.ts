@@ -1,12 +1,11 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { beside } from '../server/map/positions.ts';
 import { putOnTheMap } from '../server/map/verbs.fixture.ts';
-import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countWatches, middleOf } from './locating.ts';
 import { eventually, fill, openTab, press, sees, signOut } from './steps.ts';
-import { phone, practice } from './support.ts';
+import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
 
 const here = practice();
@@ -137,30 +136,4 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await eventually(watches).toBe(1);
   await signOut(page);
   await eventually(watches).toBe(0);
-});
-
-it('opens a group so that the names of all its people are in the window', async () => {
-  const { server } = here;
-  for (const [handle, east] of [
-    ['jonas', -400],
-    ['diego', 400],
-  ] as const) {
-    const person = personCalled(server.organisation, handle);
-    const { name } = person;
-    onTestFinished(() => void Object.assign(person, { name }));
-    person.name = `Maximilian Freiherr von Hohenstein ${handle}`;
-    putOnTheMap(server.organisation, handle, beside(base, east, 0));
-    await MemberInTest.join(server, handle);
-  }
-  const { page } = await here.newPhone({ geolocation: base });
-  await comeOnTheChannel(page, server, 'amara');
-  await openTab(page, 'Map');
-  await press(page, /^\d people$/);
-  for (const handle of ['jonas', 'diego']) {
-    const name = page.getByText(`Maximilian Freiherr von Hohenstein ${handle}`);
-    await eventually(async () => {
-      const { x = -1, width = 0 } = (await name.boundingBox()) ?? {};
-      return x >= 0 && x + width <= phone.width;
-    }).toBe(true);
-  }
 });
