@@ -1,4 +1,4 @@
-import { IDBFactory } from 'fake-indexeddb';
+import { IDBDatabase, IDBFactory } from 'fake-indexeddb';
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openBackends, whySettingsAreClosed } from './browserBackends.ts';
@@ -98,6 +98,22 @@ describe('the settings of the browser', () => {
     expect(here.getStringValue('active_channel_name')).toBe('Dock');
     expect(here.getStringValue('app_theme_mode')).toBe('dark');
     await writing;
+  });
+
+  it('come onto the disk together, or not at all, when they were written in the same moment', async () => {
+    const page = await openPage();
+    const transaction = vi.spyOn(IDBDatabase.prototype, 'transaction');
+    await Promise.all([
+      page.setBoolValue('sos_countdown_active', true),
+      page.setStringValue('sos_countdown_deadline_utc', 'soon'),
+      page.removeKey('sos_timer'),
+    ]);
+    expect(transaction.mock.calls.filter(([, mode]) => mode === 'readwrite')).toHaveLength(1);
+    const next = await openPage();
+    expect([
+      next.getBoolValue('sos_countdown_active'),
+      next.getStringValue('sos_countdown_deadline_utc'),
+    ]).toEqual([true, 'soon']);
   });
 
   it('read as absent where the disk holds something else', async () => {

@@ -1,6 +1,10 @@
 import { getIt } from '../../services.ts';
 import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
-import { type PlainEntry, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import {
+  type PlainEntry,
+  SharedPrefsStorageService,
+  type StorageBackends,
+} from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
 import { RenewsTheSession } from '../requests/AuthInterceptor.ts';
 import { makeUpdateDio } from '../requests/updateDio.ts';
@@ -23,8 +27,11 @@ export const serverProfile = (id: string) => ({
   lastUsedAt: null,
 });
 
-/** For tests: a device on which the harbour's server is trusted, with a look at everything it keeps. */
-export async function newDevice(ownHooks: Partial<AccountHooks> = {}) {
+/**
+ * For tests: a device on which the harbour's server is trusted, with a look at everything it keeps, unless that goes to a
+ * disk.
+ */
+export async function newDevice(ownHooks: Partial<AccountHooks> = {}, onDisk?: StorageBackends) {
   const plain = new Map<string, PlainEntry>();
   const secrets = new Map<string, string>();
   const backends = memoryBackends();
@@ -45,7 +52,7 @@ export async function newDevice(ownHooks: Partial<AccountHooks> = {}) {
 
   /** One more page on the same store. The last one opened is where the clients renew a session. */
   async function open(hooks: Partial<AccountHooks> = {}) {
-    const store = await memoryPrefs(backends);
+    const store = await memoryPrefs(onDisk ?? backends);
     const http = makeUpdateDio(store);
     const parts = {
       store,
