@@ -135,6 +135,17 @@ it('lets no SOS wait behind messages for a phone that never says what it shows',
   expect(titles()).toContain('Mei needs help');
 });
 
+it('makes room also on a phone that was late with its first answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const late = new Promise<never[]>((resolve) => setTimeout(resolve, 2_000, []));
+  vi.spyOn(tray, 'showing').mockReturnValueOnce(late);
+  void notices.shownNotices();
+  await vi.advanceTimersByTimeAsync(3_000);
+  for (let messageId = 1; messageId <= 20; messageId++) await show({ messageId });
+  expect(shade.size).toBe(12);
+});
+
 it('gives a message the same id in every run', async () => {
   await show({ wakeId: '' });
   await show({ kind: 'broadcast', wakeId: '' });

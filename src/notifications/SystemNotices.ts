@@ -230,6 +230,10 @@ export class SystemNotices {
   private async whatShows(): Promise<readonly ShownNotification[]> {
     if (ago(this.wasSilentAt) < isLeftAloneFor) return [];
     const asking = this.tray.showing().catch(() => []);
+    // It was only busy, as at a start.
+    void asking.then(() => {
+      this.wasSilentAt = Number.NEGATIVE_INFINITY;
+    });
     const shown = await atMost(saysWhatItShowsWithin, asking, null);
     if (!shown) this.wasSilentAt = Date.now();
     return shown ?? [];
