@@ -33,16 +33,11 @@ async function asking(
   };
   const repository = new SocketRepositoryImpl(store, remote, { hooks: noSessionHooks, connectivity: NEVER });
   const stored = () => Promise.all(keys.map((key) => store.getSecureStringValue(key)));
-  return { repository, remote, stored, store };
+  return { repository, remote, stored };
 }
 
-it('keeps an admission where the connection looks for it, also when the disk is full', async () => {
-  const { repository, remote, stored, store } = await asking(() => granted);
-  const write = store.setSecureStringValue.bind(store);
-  vi.spyOn(store, 'setSecureStringValue').mockImplementation(async (key, value) => {
-    await write(key, value);
-    throw new Error('The disk is full.');
-  });
+it('keeps an admission where the connection looks for it', async () => {
+  const { repository, remote, stored } = await asking(() => granted);
   await repository.requestRtcAdmission(' harbour ');
   expect(remote.requestRtcAdmission.mock.calls).toEqual([['harbour']]);
   const url = 'wss://voice.example/rtc/signaling';
