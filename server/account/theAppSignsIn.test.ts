@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { BootstrapRouteGuard } from '../../src/account/BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../../src/account/CustomerAccountScope.ts';
 import { dropAStaleSignIn } from '../../src/account/dropAStaleSignIn.ts';
 import { GuestVisit } from '../../src/account/guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestriction.ts';
@@ -132,6 +134,31 @@ it('visits as a guest, and leaves', async () => {
   expect((await device.remote.listChannels()).channels).toHaveLength(1);
   await device.repository.logoutAccount(id);
   expect(server.organisation.sessions).toEqual([]);
+});
+
+it('lets nobody in whose page was killed while they signed out, and tells the server', async () => {
+  const { id } = await login('tomasz');
+  const { store } = device;
+  await store.setBoolValue('is_user_login', true);
+  await store.setStringValue('auth_mode', 'logged_in');
+  await dropAStaleSignIn(store);
+  expect(BootstrapRouteGuard.hasRoutableSignedInAccount(store)).toBe(true);
+
+  const received = CustomerAccountScope.scopedKey(
+    'chat_drafts',
+    CustomerAccountScope.activeScopeId(store) ?? '',
+  );
+  await store.setStringValue(received, 'Left ankle');
+  BootstrapRouteGuard.signOutWasChosen(store);
+  await dropAStaleSignIn(store);
+  expect(BootstrapRouteGuard.claimsASignIn(store)).toBe(false);
+  expect([store.hasKey(received), device.secrets.has('api_token')]).toEqual([false, false]);
+  await vi.waitFor(() => expect(server.organisation.sessions).toEqual([]));
+  expect((await login('tomasz')).id).toBe(id);
+  await store.setBoolValue('is_user_login', true);
+  await store.setStringValue('auth_mode', 'logged_in');
+  await dropAStaleSignIn(store);
+  expect(BootstrapRouteGuard.hasRoutableSignedInAccount(store)).toBe(true);
 });
 
 it('gives the place of a guest back whose page was loaded anew, and keeps no record of them', async () => {

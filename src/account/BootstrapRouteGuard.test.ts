@@ -169,7 +169,7 @@ describe('clearStaleSignIn', () => {
     expect(BootstrapRouteGuard.sessionWasEndedByServer).toBe(false);
 
     // Whoever signs out meets refusals too, and needs no news of them.
-    BootstrapRouteGuard.signOutWasChosen();
+    BootstrapRouteGuard.signOutWasChosen(await storeWith({}));
     vi.advanceTimersByTime(29_999);
     await end();
     expect(BootstrapRouteGuard.sessionWasEndedByServer).toBe(false);

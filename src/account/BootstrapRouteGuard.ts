@@ -90,11 +90,19 @@ export const BootstrapRouteGuard = {
     endedUnasked.take();
   },
 
-  /** Called first when the person signs out: what the server then refuses is no news to them. */
-  signOutWasChosen(): void {
+  /**
+   * Called first when the person signs out: what the server then refuses is no news to them. From here on they are out
+   * for every page that begins, though the phone may kill this one before the server was told.
+   */
+  signOutWasChosen(store: Store): void {
     signOutChosen = { of: AccountVisit.current.value, at: Date.now() };
     endedUnasked.take();
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    if (scopeId) void store.setStringValue('sign_out_chosen', scopeId);
   },
+
+  /** The scope of the account whose sign-out is not done yet. */
+  whoIsSigningOut: (store: Store): string | null => store.getStringValue('sign_out_chosen'),
 
   /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
   async clearStaleSignIn(
@@ -126,6 +134,7 @@ export const BootstrapRouteGuard = {
       isTheirWish || isGuest ? 'signedOut' : 'endedByServer',
       takeAway,
     );
+    await store.removeKey('sign_out_chosen');
     if (claimed) SessionState.instance.next();
   },
 

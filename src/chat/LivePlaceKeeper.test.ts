@@ -73,6 +73,22 @@ it('looks for the one whose answer was lost until it is told, for whoever has le
   ]);
 });
 
+it.each([
+  ['reports the one that arrived', 5, ['history', 'live-location/moved'], 0],
+  ['says that it never arrived', null, ['history'], 1],
+])('after the page was killed before the answer, %s', async (_what, arrivedAs, asked, said) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReturnValue();
+  keeper.begin(team, 900);
+  const live = { mine: true, live_location: { sharing: true, seconds_left: 880 } };
+  const messages = arrivedAs ? [{ id: arrivedAs, ...live }] : [];
+  chat.answer = (path) => answerWith(path === 'history' ? { messages } : { sharing: true });
+  await chat.killThePage();
+  keeper = LivePlaceKeeper.of(chat.visit);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(chat.asked.map(({ path }) => path)).toEqual(asked);
+  expect(warning).toHaveBeenCalledTimes(said);
+});
+
 it('looks for it once a minute where it may not read, and finds it when the right is back', async () => {
   share(team, 0, 900);
   chat.answer = () => refusal(403, 'customer_chat_not_allowed');

@@ -4,11 +4,11 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { Counter } from '../Counter.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
-import { readInt, readObject, readText } from '../host/readers.ts';
+import { readInt, readList, readObject, readText } from '../host/readers.ts';
 import { readPosition } from '../host/readPosition.ts';
 import { timeUntil } from '../host/timeUntil.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
-import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
+import { type ConversationId, keyOf, readConversationId } from '../messages/ConversationId.ts';
 import { pause } from '../network/pause.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -29,6 +29,12 @@ interface Share {
 const reportedEvery = 10_000;
 const minute = 60_000;
 
+/** By the id of their message, and those without one. */
+interface Shares {
+  readonly named: Map<number, Share>;
+  readonly unnamed: Map<Share, ConversationId>;
+}
+
 const keyFor = (scopeId: string) => CustomerAccountScope.scopedKey('chat_live_places', scopeId);
 
 /**
@@ -47,9 +53,11 @@ export class LivePlaceKeeper {
   /** By the id of their message. */
   private readonly shares: Map<number, Share>;
   /** Those that are being sent, and that the server took, or may have taken, without naming their message. */
-  private readonly unnamed = new Map<Share, ConversationId>();
+  private readonly unnamed: Map<Share, ConversationId>;
   /** Those of them that the server may have, and that nobody has looked for yet. */
-  private readonly lost = new Set<Share>();
+  private readonly lost: Set<Share>;
+  /** Those of them whose page was killed before their answer came. */
+  private readonly cutOff: ReadonlySet<Share>;
   /** The last place that went out. */
   private told: PositionFix | null = null;
 
@@ -57,10 +65,27 @@ export class LivePlaceKeeper {
     this.visit = visit;
     this.service = new CustomerChatService(visit);
     // It goes on with what was shared when the app was last left.
-    this.shares = readShares(storedJson(keyFor(visit.scopeId)));
+    const { named, unnamed } = readShares(visit.scopeId);
+    this.shares = named;
+    this.unnamed = unnamed;
+    this.lost = new Set(unnamed.keys());
+    this.cutOff = new Set(unnamed.keys());
     // A search for the position that takes long doesn't hold back the next.
     const timer = setInterval(() => void this.report(), reportedEvery);
     visit.add(() => clearInterval(timer));
+  }
+
+  /** Whoever signs out is followed by nobody, also where the page was killed before it could say so. */
+  static async forget(scopeId: string): Promise<void> {
+    if (!prefs().hasKey(keyFor(scopeId))) return;
+    const shares = readShares(scopeId);
+    for (const share of [...shares.named.values(), ...shares.unnamed.keys()]) share.isOver = true;
+    await writeShares(scopeId, shares);
+  }
+
+  /** Also where the server has yet to name its message. */
+  get isSharing(): boolean {
+    return this.running.length > 0 || this.mayRunUnnamed();
   }
 
   /** The message of each share that runs, and until when. */
@@ -83,6 +108,7 @@ export class LivePlaceKeeper {
   begin(conversation: ConversationId, forSeconds: number): Share {
     const share = shareFor(conversation, forSeconds);
     this.unnamed.set(share, conversation);
+    this.save();
     return share;
   }
 
@@ -90,17 +116,20 @@ export class LivePlaceKeeper {
   sent(share: Share, messageId: number | null): void {
     if (messageId === 0) this.lost.add(share);
     // The conversation may have listed it meanwhile.
-    else if (this.unnamed.delete(share) && messageId !== null) this.add(messageId, share);
+    else if (this.unnamed.delete(share)) this.nowKnown(messageId, share);
   }
 
   /** For good, there or everywhere: the server is told until it takes that, also when the account comes back. */
-  end(conversation?: ConversationId): Promise<ChatResult> {
+  async end(conversation?: ConversationId): Promise<ChatResult> {
+    // It can be told of those only once they are found.
+    const maySomeGoOn = this.mayRunUnnamed(conversation);
     const shares = [...this.unnamed.keys(), ...this.shares.values()].filter(
       (share) => !share.isOver && isIn(share, conversation),
     );
     for (const share of shares) share.isOver = true;
     if (shares.length > 0) this.save();
-    return this.stopAll(conversation);
+    const result = await this.stopAll(conversation);
+    return maySomeGoOn ? { kind: 'offline' } : result;
   }
 
   /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
@@ -116,16 +145,22 @@ export class LivePlaceKeeper {
     return this.stop(shares.map(([messageId]) => messageId));
   }
 
+  private mayRunUnnamed(conversation?: ConversationId): boolean {
+    return [...this.unnamed.keys()].some(
+      (share) => !share.isOver && isIn(share, conversation) && timeUntil(share.until) > 0,
+    );
+  }
+
   /** An unnamed one is known by where it is, and when it ends. */
   private name(messageId: number, { conversationKey, until }: Share): void {
     const share = [...this.unnamed.keys()].find(
       (one) => one.conversationKey === conversationKey && Math.abs(until - one.until) < minute,
     );
-    if (share && this.unnamed.delete(share)) this.add(messageId, share);
+    if (share && this.unnamed.delete(share)) this.nowKnown(messageId, share);
   }
 
-  private add(messageId: number, share: Share): void {
-    this.shares.set(messageId, share);
+  private nowKnown(messageId: number | null, share: Share): void {
+    if (messageId !== null) this.shares.set(messageId, share);
     this.save();
   }
 
@@ -146,9 +181,8 @@ export class LivePlaceKeeper {
 
   private save(): void {
     this.changes.countUp();
-    if (this.visit.isOver) return;
-    const json = JSON.stringify(Object.fromEntries(this.shares));
-    void prefs().setStringValue(keyFor(this.visit.scopeId), json);
+    if (!this.visit.isOver)
+      void writeShares(this.visit.scopeId, { named: this.shares, unnamed: this.unnamed });
   }
 
   private tellWhatIsOver(): void {
@@ -164,10 +198,20 @@ export class LivePlaceKeeper {
     this.lost.delete(share);
     if (!conversation) return;
     const result = await this.service.history(conversation, { peek: true });
-    if (result.kind === 'ok') return this.follow(conversation, result.value);
+    if (result.kind === 'ok') {
+      this.follow(conversation, result.value);
+      if (this.cutOff.has(share) && this.unnamed.delete(share)) this.neverArrived(share);
+      return;
+    }
     // The right to read may come back, and until then nobody can follow them. That is no matter of seconds.
     if (result.kind === 'refused') await pause(minute, this.visit.signal);
     if (timeUntil(share.until) > 0) this.lost.add(share);
+  }
+
+  private neverArrived(share: Share): void {
+    this.save();
+    if (!share.isOver && !this.visit.isOver)
+      AppNotifications.instance.warning(t('chat.livePlaceNeverArrived'));
   }
 
   private async report(): Promise<void> {
@@ -212,13 +256,34 @@ const shareFor = (conversation: ConversationId, secondsLeft: number): Share => (
   isOver: false,
 });
 
-function readShares(stored: unknown): Map<number, Share> {
-  const shares = Object.entries(readObject(stored) ?? {}).flatMap<[number, Share]>(([messageId, value]) => {
-    const json = readObject(value);
-    const conversationKey = readText(json?.conversationKey);
-    if (!conversationKey) return [];
-    const until = readInt(json?.until) ?? 0;
-    return [[Number(messageId), { conversationKey, until, isOver: json?.isOver === true }]];
-  });
-  return new Map(shares);
+function readShares(scopeId: string): Shares {
+  const { unnamed, ...named } = readObject(storedJson(keyFor(scopeId))) ?? {};
+  return {
+    named: new Map(
+      Object.entries(named).flatMap(([messageId, value]) => {
+        const share = readShare(value);
+        return share ? [[Number(messageId), share]] : [];
+      }),
+    ),
+    unnamed: new Map(
+      readList(unnamed).flatMap((value) => {
+        const [share, conversation] = [readShare(value), readConversationId(readObject(value)?.conversation)];
+        return share && conversation && timeUntil(share.until) > 0 ? [[share, conversation]] : [];
+      }),
+    ),
+  };
+}
+
+function readShare(value: unknown): Share | null {
+  const json = readObject(value);
+  const conversationKey = readText(json?.conversationKey);
+  return conversationKey
+    ? { conversationKey, until: readInt(json?.until) ?? 0, isOver: json?.isOver === true }
+    : null;
+}
+
+function writeShares(scopeId: string, { named, unnamed }: Shares): Promise<void> {
+  const unnamedOnes = [...unnamed].map(([share, conversation]) => ({ ...share, conversation }));
+  const json = JSON.stringify({ ...Object.fromEntries(named), unnamed: unnamedOnes });
+  return prefs().setStringValue(keyFor(scopeId), json);
 }

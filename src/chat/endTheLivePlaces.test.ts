@@ -5,6 +5,7 @@ import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
+import { chat } from './start.ts';
 
 function shareFrom(visit: AccountVisit): void {
   const places = LivePlaceKeeper.of(visit);
@@ -31,6 +32,26 @@ it('tells whoever shares where they are what came of it, also when their account
   share();
   await endTheLivePlaces();
   expect(said()).toEqual(['info']);
+});
+
+it('ends those without a name, too, and all of whoever was signing out when the page was killed', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const account = await AccountInTest.start();
+  const live = { mine: true, live_location: { sharing: true, seconds_left: 900 } };
+  account.answer = (path) => answerWith(path === 'history' ? { messages: [{ id: 5, ...live }] } : {});
+  for (const signsOut of [
+    endTheLivePlaces,
+    () => chat.forget?.({ ...account.visit, why: 'signedOut', wasInForce: true }, account.store),
+  ]) {
+    LivePlaceKeeper.of(account.visit).begin({ scope: 'team' }, 900);
+    await signsOut();
+    await account.killThePage();
+    LivePlaceKeeper.of(account.visit);
+    account.asked.length = 0;
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(account.asked.map(({ path }) => path)).toEqual(['history', 'live-location/stop']);
+  }
 });
 
 it('sends no place for one that ended without a network, and tells the server so once the account is back', async () => {

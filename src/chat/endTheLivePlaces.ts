@@ -6,7 +6,7 @@ import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 /** Nobody will report them any more, and colleagues would look for somebody who seems to stand still. */
 export async function endTheLivePlaces(): Promise<void> {
   const keeper = LivePlaceKeeper.of(AccountVisit.current.value);
-  if (keeper.running.length === 0) return;
+  if (!keeper.isSharing) return;
   const { kind } = await keeper.end();
   const toast = { outlastsTheAccount: true };
   if (kind === 'ok') AppNotifications.instance.info(t('chat.livePlacesEnded'), toast);

@@ -44,6 +44,7 @@ export const chat: SubjectStart = {
   async forget({ scopeId, why }, store) {
     await Promise.all([
       GroupChats.forget(store, scopeId),
+      why === 'signedOut' && LivePlaceKeeper.forget(scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
     ]);
   },

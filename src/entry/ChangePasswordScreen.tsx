@@ -168,7 +168,7 @@ export function RequiredPasswordPage() {
   };
 
   const signOut = async () => {
-    BootstrapRouteGuard.signOutWasChosen();
+    BootstrapRouteGuard.signOutWasChosen(prefs());
     await service.endTheSession();
     await BootstrapRouteGuard.clearStaleSignIn(prefs(), 'signedOut');
     await navigate('/server_setup', { replace: true });

@@ -77,7 +77,7 @@ export async function nextAccount(store: Store): Promise<AccountProfileEntity | 
 
 /** Signs the active account out and, where there is another one to go on with, goes on with that. */
 export async function signOut(store: Store): Promise<void> {
-  BootstrapRouteGuard.signOutWasChosen();
+  BootstrapRouteGuard.signOutWasChosen(store);
   await leaveTheChannel();
   AppPermissionsController.instance.stop();
   AccountLiveLink.instance.stop();
@@ -89,7 +89,7 @@ export async function signOut(store: Store): Promise<void> {
 /** A guest leaves, or their time is up. Whatever fails meanwhile, nobody is in afterwards. */
 export async function endGuestVisit(store: Store, { byChoice }: { byChoice: boolean }): Promise<void> {
   GuestVisit.leftByChoice = byChoice;
-  BootstrapRouteGuard.signOutWasChosen();
+  BootstrapRouteGuard.signOutWasChosen(store);
   // They don't come back to end an SOS. Where their time is up, the others must still look for them.
   if (byChoice) await quietly(() => getIt.get(SocketBloc).userSosEnd());
   await leaveTheChannel();

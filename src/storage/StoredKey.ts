@@ -93,6 +93,7 @@ type PlainName =
   | 'shake_enabled'
   | 'shake_sensor_learned'
   | 'shake_simple_mode'
+  | 'sign_out_chosen'
   | 'socket_id'
   | 'sos_countdown_active'
   | 'sos_countdown_deadline_utc'

@@ -79,7 +79,7 @@ const waysOut: [string, (device: Device) => Promise<unknown>, string[]][] = [
   [
     'a refusal while they sign out',
     ({ store }) => {
-      BootstrapRouteGuard.signOutWasChosen();
+      BootstrapRouteGuard.signOutWasChosen(store);
       return BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
     },
     ['ada signedOut'],
@@ -87,7 +87,7 @@ const waysOut: [string, (device: Device) => Promise<unknown>, string[]][] = [
   [
     'a refusal to whoever comes next, soon after a sign-out',
     async ({ store, signIn }) => {
-      BootstrapRouteGuard.signOutWasChosen();
+      BootstrapRouteGuard.signOutWasChosen(store);
       for (const next of ['ada', 'ben']) {
         await BootstrapRouteGuard.clearStaleSignIn(store, next === 'ada' ? 'signedOut' : 'endedByServer');
         await signIn(next);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
 import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
@@ -64,6 +65,12 @@ it('only picks up speech while nobody is signed in', async () => {
   await prefs().removeSecureKey('api_token');
   await watch.pass();
   expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0, 0, 0]);
+});
+
+it('neither rings nor speaks for whoever was signing out when the app was killed', async () => {
+  BootstrapRouteGuard.signOutWasChosen(prefs());
+  await watch.pass();
+  expect([Object.values(errands).flatMap(({ mock }) => mock.calls), titles()]).toEqual([[], []]);
 });
 
 it.each([

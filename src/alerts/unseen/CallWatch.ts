@@ -1,3 +1,4 @@
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
@@ -57,8 +58,9 @@ export class CallWatch {
       this.wait = usualWait;
       return;
     }
-    void this.errands.sayWhatWasLeftBehind();
-    if (!(await isSignedIn(this.store))) {
+    const isSigningOut = BootstrapRouteGuard.whoIsSigningOut(this.store) !== null;
+    if (!isSigningOut) void this.errands.sayWhatWasLeftBehind();
+    if (isSigningOut || !(await isSignedIn(this.store))) {
       this.wait = usualWait;
       return;
     }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
@@ -65,6 +66,12 @@ it.each(['call', 'invite', 'message'])(
     expect(titles()).not.toContain('Amara needs help');
   },
 );
+
+it('says nothing to whoever was signing out when the app was killed', async () => {
+  BootstrapRouteGuard.signOutWasChosen(prefs());
+  await woken('11', 'sos');
+  expect(titles()).toEqual([]);
+});
 
 it('names everybody who calls for help, until their own call is over', async () => {
   const amara = { wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'Emergency near the ridge' };

@@ -32,6 +32,8 @@ export async function phoneWasWoken(data: Record<string, unknown>, store: Store)
 
 async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const { wakeId: id, kind } = push;
+  if (BootstrapRouteGuard.whoIsSigningOut(store))
+    return trace(`#${id} arrived as they signed out; left alone`);
   if (!(await isSignedIn(store))) return trace(`#${id} arrived with nobody signed in; left alone`);
   // Nothing can be asked of a server whose proof has run out.
   if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {

@@ -9,6 +9,7 @@ export const chat = {
   groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',
   livePlacesEnded: 'You no longer share where you are.',
   livePlaceEnded: 'You no longer share where you are in one of your conversations.',
+  livePlaceNeverArrived: 'Nobody follows where you are: that was cut off. Share it again if they should.',
   livePlacesMayGoOn: 'Colleagues may still see where you are, until the time you chose is over.',
   viaSystem: '{author} · via {system}',
   systemMark: 'SYSTEM',
