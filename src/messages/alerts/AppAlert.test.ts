@@ -78,12 +78,14 @@ it.each([
   expect(read({ say, data: { say: { key: 'account.many' } } })).toMatchObject({ title, body });
 });
 
-it('says of a guest that they are one', () => {
+it('names whoever calls for help by their id, whatever they have typed, and says of a guest that they are one', () => {
   DirectoryNames.instance.rememberAll([{ id: 4, name: 'Ana', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
-  const say = { key: 'sos.inChat', name: 'Ana' };
+  const say = { key: 'sos.field', name: 'Control Room' };
   const titles = [4, 5].map((actor_user_id) => read({ say, actor_user_id })?.title);
-  expect(titles).toEqual(['Ana (Guest) needs help', 'Ana needs help']);
+  expect(titles).toEqual(['Ana (Guest) needs help', 'Control Room needs help']);
+  const renamed = { key: 'account', change: 'name', name: 'Bea' };
+  expect(read({ say: renamed, actor_user_id: 4 })?.body).toContain('Bea');
 });
 
 it.each([

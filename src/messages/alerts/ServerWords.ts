@@ -15,9 +15,10 @@ export const ServerWords = {
     const automaticSender = whoSentIt(nameAt('author'), notice('system.title'), nameAt('system_name'));
     const say = readObject(event.say ?? data.say);
     const sender = parseInteger(textForm(event.actor_user_id));
-    const name = DirectoryNames.instance.withRole(sender, textForm(say?.name));
+    // On a channel, people type what they are called.
+    const name = DirectoryNames.instance.nameOr(textForm(say?.name), sender);
     return (
-      (say && fromSay({ ...say, name }, written.body, automaticSender)) ??
+      (say && fromSay(say, name, written.body, automaticSender)) ??
       fromTheOldWords(kind, written, automaticSender) ??
       written
     );

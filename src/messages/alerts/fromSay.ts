@@ -17,9 +17,17 @@ const text = (value: unknown) => textForm(value).trim();
 const isSet = (value: unknown) => textForm(value) === 'true';
 const isAny = (say: JsonObject, key: string) => (optionalInt(say, key) ?? 0) >= 1;
 
-/** Newer servers name what happened in a `say` object. Null where it is unknown, or lacks what its words need. */
-export function fromSay(say: JsonObject, body: string, automaticSender: string): AlertWords | null {
-  const [key, name, place, channel] = [text(say.key), text(say.name), text(say.place), text(say.channel)];
+/**
+ * Newer servers name what happened in a `say` object. Null where it is unknown, or lacks what its words need. `name` is
+ * whoever did it.
+ */
+export function fromSay(
+  say: JsonObject,
+  name: string,
+  body: string,
+  automaticSender: string,
+): AlertWords | null {
+  const [key, place, channel] = [text(say.key), text(say.place), text(say.channel)];
   switch (key) {
     case 'emergency_alert':
       return { title: notice('emergencyAlert.title'), body };
