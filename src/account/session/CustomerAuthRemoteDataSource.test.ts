@@ -109,6 +109,14 @@ describe('an admission to voice', () => {
     ]);
   });
 
+  it('is also granted to a device that has lost its id, and makes a new one', async () => {
+    await signInAs('ada');
+    server.instead = () => ({ data: granted });
+    await device.store.removeSecureKey('customer_device_id');
+    await device.remote.requestRtcAdmission('7');
+    expect(await device.store.getSecureStringValue('customer_device_id')).toMatch(/^[\da-f-]{36}$/);
+  });
+
   it.each([
     [{ ...granted, rtc_admission_token: '' }, 'rtc_admission_denied'],
     [{ ...granted, decision: 'denied', denial_code: 'channel_denied' }, 'channel_denied'],
