@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
+import { operatorSendsNotice } from '../server/notices/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { message } from './chatting.ts';
@@ -90,6 +91,31 @@ it('announces each thing once, in front and in the background, and makes up for 
       .filter((title) => title !== 'SOS')
       .sort(),
   ).toEqual(all);
+});
+
+it('shows an SOS, a call and a notice on a locked phone that has sixty messages', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  const shown = () => host.notifications.shown.map(({ title }) => title);
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await eventually(() => pushTokensOf(server, 'amara').some((token) => token === host.push.token)).toBe(true);
+  await turn(page, 'hidden');
+  await host.keyguard.lock();
+  for (let count = 1; count <= 20; count++) {
+    writes(server, 'mei', { to: 'amara' }, `Crate ${count}`);
+    writes(server, 'jonas', 'team', `Crate ${count}`);
+    systemWrites(server, 'amara', `Table ${count}.`, { system_name: 'Dispatch' });
+  }
+  await eventually(() => postedOn(host).length).toBeGreaterThanOrEqual(60);
+  wakes(server, 'amara', { kind: 'sos', title: 'Priya needs help', body: 'On the ridge' });
+  const notice_id = operatorSendsNotice(server, 'Leave the valley');
+  wakes(server, 'amara', { kind: 'broadcast', title: 'Leave the valley', body: '', notice_id });
+  colleagueCalls(server, 'diego', 'amara');
+  await eventually(shown).toEqual(
+    expect.arrayContaining(['Priya needs help', 'Leave the valley', 'Diego Fuentes']),
+  );
+  colleagueHangsUp(server, 'diego');
 });
 
 it('asks its questions once, rings and invites once, and follows the accounts of the phone', async () => {

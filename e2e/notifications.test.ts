@@ -65,6 +65,22 @@ it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and
   await eventually(shown).toEqual([]);
 });
 
+it('in a browser, leaves the latest of many notices standing', async () => {
+  const page = await here.newWindow({ ...keepsTheApp, permissions: ['microphone', 'notifications'] });
+  const noted = await noteWhatIsShown(page);
+  await arriveAt(page, here.server);
+  // What is there at the first look is not new.
+  const firstLook = page.waitForResponse((response) => response.url().includes('/wake/pending'));
+  await signIn(page, 'diego');
+  await firstLook;
+  await isIn(page, 'Diego Fuentes');
+  await turn(page, 'hidden');
+  const titles = Array.from({ length: 15 }, (_, at) => `Notice ${at + 1}`);
+  for (const title of titles) wakes(here.server, 'diego', { kind: 'broadcast', title, body: '' });
+  await eventually(() => noted).toEqual(titles);
+  expect(new Set(await shownInTheBrowser(page))).toEqual(new Set(titles.slice(3)));
+});
+
 it("on a phone, shows a headset's SOS, and follows a press that started the app to the account that it is for", async () => {
   const { page, host } = await here.newPhone();
   const { notifications, talkService } = host;
