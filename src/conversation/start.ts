@@ -2,13 +2,15 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { Outbox } from './composer/Outbox.ts';
 import { resumeUnsent } from './composer/resumeUnsent.ts';
+import { goOnWithCallsForHelp, nameLateCallsForHelp } from './help/callsForHelpCutOff.ts';
 
 const inEachOutbox = (send: (outbox: Outbox) => Promise<void>) =>
   Promise.all(Outbox.allOf(AccountVisit.current.value).map(send));
 
 /** Their composer is empty: whoever goes takes all that they wrote for sent. */
 export const conversation: SubjectStart = {
-  accountCame: { unsentWords: resumeUnsent },
+  accountCame: { unsentWords: resumeUnsent, callsForHelp: goOnWithCallsForHelp },
+  accountSettled: { callsForHelp: nameLateCallsForHelp },
   wentAway: {
     unsentWords: (_shell, state) =>
       inEachOutbox((outbox) => (state === 'detached' ? outbox.sendAtOnce() : outbox.sendWhatWaits())),

@@ -138,6 +138,7 @@ type PlainName =
   | 'tts_temporary_mute_until'
   | 'tts_velmora_enabled'
   | 'typed_server_address'
+  | `unfinished_${string}`
   | 'upload_limit_mb'
   | 'video_size_choice'
   | 'wake_answered'

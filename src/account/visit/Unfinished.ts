@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { readInt, readJson, readObject } from '../../host/readers.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
@@ -6,14 +7,16 @@ import type { AccountVisit } from './AccountVisit.ts';
 import { perVisit } from './perVisit.ts';
 
 /** No name may begin with another one and `_`, or the keys of one kind would be taken for the other's. */
-type Kind = 'chat_unsent';
+type Kind = 'chat_unsent' | 'unfinished_help';
 
-interface Pressed {
+export interface Pressed {
   /** Its own among all of its kind. */
   readonly id: string;
   readonly pressedAt: number;
   readonly what: Readonly<Record<string, unknown>>;
 }
+
+const holdsFor = 600_000;
 
 /**
  * What somebody has pressed and waits for, each under a key of its own from the press to its outcome. The phone may kill
@@ -21,6 +24,11 @@ interface Pressed {
  */
 export class Unfinished {
   static readonly of = perVisit((visit) => new Unfinished(visit));
+
+  /** Later it would happen by surprise. */
+  static stillHolds({ pressedAt }: Pressed): boolean {
+    return ago(pressedAt) < holdsFor;
+  }
 
   private readonly visit: AccountVisit;
   private readonly cutOff: Set<PlainKey>;

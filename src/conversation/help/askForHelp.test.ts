@@ -1,10 +1,11 @@
 import { createMemoryRouter } from 'react-router';
-import { expect, it, vi } from 'vitest';
-import { AccountInTest, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { askForHelp } from './askForHelp.tsx';
 
 vi.mock('../../ui/elements/askQuestion.tsx');
@@ -32,4 +33,48 @@ it('never says that nobody was told once a call may have arrived, and rings anew
   expect(await asks('none')).toEqual(['Ask for help?', 'Nobody was told']);
   const [first, ...others] = account.asked.map(({ body }) => body.client_key);
   expect(others.map((key) => key === first)).toEqual([true, true, false]);
+});
+
+describe('after the page was killed', () => {
+  const unanswered = () => new Promise<never>(() => {});
+
+  /** They say yes, and the page is killed before an answer has come. */
+  async function askAndDie(account: AccountInTest) {
+    Pages.follow(createMemoryRouter([{ path: '*' }]));
+    new LocationInTest().now = { latitude: 47, longitude: 11 };
+    vi.mocked(askQuestion).mockImplementation(async ({ title }) => title === 'Ask for help?');
+    account.answer = unanswered;
+    void askForHelp({ scope: 'branch' });
+    await vi.waitFor(() => expect(account.asked).toHaveLength(1));
+  }
+
+  it('goes on under its key, as often as that happens, until it is there', async () => {
+    const account = await AccountInTest.start();
+    const said = vi.spyOn(AppNotifications.instance, 'show');
+    await askAndDie(account);
+    await account.killThePage();
+    await vi.waitFor(() => expect(account.asked).toHaveLength(2));
+    account.answer = () => answerWith({ id: 7 });
+    await account.killThePage();
+    await vi.waitFor(() => expect(said).toHaveBeenCalledWith('Help asked for.', expect.anything()));
+    await account.killThePage();
+    await vi.waitFor(() => expect(account.store.keys().join()).not.toContain('unfinished'));
+    expect(account.asked).toHaveLength(3);
+    expect(new Set(account.asked.map(({ body }) => body.client_key)).size).toBe(1);
+  });
+
+  it('calls nobody to where they were long ago, and says so', async () => {
+    const account = await AccountInTest.start();
+    const critical = vi.spyOn(AppNotifications.instance, 'critical');
+    await askAndDie(account);
+    vi.setSystemTime(Date.now() + 600_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await account.killThePage();
+    await account.killThePage();
+    expect(critical).toHaveBeenCalledExactlyOnceWith(
+      expect.stringContaining('Perhaps nobody'),
+      'help-cut-off',
+    );
+    expect(account.asked).toHaveLength(1);
+  });
 });

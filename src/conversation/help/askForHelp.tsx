@@ -2,13 +2,15 @@ import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { type Pressed, Unfinished } from '../../account/visit/Unfinished.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
-import type { ConversationId } from '../../messages/ConversationId.ts';
+import { ago } from '../../host/ago.ts';
+import { type ConversationId, readConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
@@ -19,6 +21,15 @@ import styles from './askForHelp.module.css';
 import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
 import { whereTheyAre } from './whereTheyAre.ts';
 
+interface Call {
+  readonly visit: AccountVisit;
+  readonly conversation: ConversationId;
+  /** The same for every try, also on the next page: no phone rings twice. */
+  readonly clientKey: string;
+  /** Of this call alone: the next one rings the phones anew. */
+  readonly tries: SecondTries;
+}
+
 interface SentCall {
   readonly messageId: number;
   readonly position: CallForHelp['position'];
@@ -27,6 +38,8 @@ interface SentCall {
 const toasts = AppNotifications.instance;
 /** A microphone that takes longer than this is waiting for its permission. */
 const microphoneOpensWithin = 3000;
+/** So long colleagues read that their voice is being recorded. Later no microphone opens by itself. */
+const voiceIsExpectedFor = 120_000;
 
 /** A key that is pressed again and again asks once. */
 let isAsking = false;
@@ -40,17 +53,36 @@ export async function askForHelp(
   if (!visit || isAsking) return;
   let askedFrom: string | undefined;
   isAsking = true;
-  const call = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
+  const call: Call = { visit, conversation, clientKey: crypto.randomUUID(), tries: new SecondTries() };
+  const sent = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
     .then(async (isSure) => {
-      if (isSure) await whenSure();
+      if (!isSure) return null;
+      void Unfinished.of(visit).keep('unfinished_help', call.clientKey, { conversation });
+      await whenSure();
       askedFrom = Pages.top;
-      return isSure ? send(visit, conversation, new SecondTries()) : null;
+      return send(call);
     })
     .finally(() => {
       isAsking = false;
     });
-  if (call) await addTheirVoice(visit, call, () => Pages.top === askedFrom);
+  if (sent) await addTheirVoice(call, sent, () => Pages.top === askedFrom);
 }
+
+/** The page was killed before anybody was known to have heard, or before their voice was sent. */
+export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Promise<void> {
+  const conversation = readConversationId(asked.what.conversation);
+  if (!conversation) return;
+  const call: Call = { visit, conversation, clientKey: asked.id, tries: new SecondTries() };
+  call.tries.keep('help', call.clientKey);
+  const sent = await send(call);
+  if (!sent) return;
+  if (ago(asked.pressedAt) < voiceIsExpectedFor) return addTheirVoice(call, sent, () => true);
+  isDone(call);
+  sayItWent();
+  sayWhatItLacks({ voice: true, position: !sent.position });
+}
+
+const isDone = ({ visit, clientKey }: Call) => void Unfinished.of(visit).drop('unfinished_help', clientKey);
 
 function inWords({ scope }: ConversationId, peerName: string, chats: GroupChats): string {
   if (scope === 'private') return `this chat with ${peerName}`;
@@ -75,12 +107,8 @@ function areTheySure(where: string): Promise<boolean> {
   });
 }
 
-async function send(
-  visit: AccountVisit,
-  conversation: ConversationId,
-  // Of this call alone: the next one rings the phones anew.
-  tries: SecondTries,
-): Promise<SentCall | null> {
+async function send(call: Call): Promise<SentCall | null> {
+  const { visit, conversation, tries } = call;
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
@@ -94,12 +122,13 @@ async function send(
   const position = await whereTheyAre();
   const displayName = MyAccount.instance.standing.value.displayName;
   const service = new CustomerChatService(visit);
-  const call = (clientKey: string) => service.callForHelp(conversation, { clientKey, displayName, position });
-  const result = await tries.send('help', crypto.randomUUID(), call, Number.POSITIVE_INFINITY);
+  const ring = (clientKey: string) => service.callForHelp(conversation, { clientKey, displayName, position });
+  const result = await tries.send('help', call.clientKey, ring, Number.POSITIVE_INFINITY);
   toasts.takeBack('help-sending');
   if (result.kind === 'ok') return { messageId: result.value.messageId, position };
   const triesAgain = await sayThatItFailed(mayHaveArrived(result));
-  return triesAgain && !visit.isOver ? send(visit, conversation, tries) : null;
+  if (!triesAgain) isDone(call);
+  return triesAgain && !visit.isOver ? send(call) : null;
 }
 
 /** Stands until they have read it. True to try again. */
@@ -117,28 +146,33 @@ function sayThatItFailed(perhapsTold: boolean): Promise<boolean> {
   });
 }
 
-async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: () => boolean) {
+async function addTheirVoice(call: Call, sent: SentCall, isStillThere: () => boolean): Promise<void> {
+  const { visit } = call;
   const minute = new AMinuteOfTheirVoice(visit);
   // Not the page's to tell: the upload may outlast it.
   minute.outcome.subscribe((outcome) => {
+    if (outcome !== 'later') isDone(call);
     if (outcome !== 'notSent' && outcome !== 'unsure') return;
     const voice = outcome === 'unsure' ? 'perhaps without your voice' : 'your voice could not be sent';
     toasts.critical(`Your call for help went out, but ${voice}.`, 'help-voice', { outlastsTheAccount: true });
   });
-  const sayItWent = () =>
-    toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
   const waiting = setTimeout(sayItWent, microphoneOpensWithin);
-  const began = await minute.begin(call.messageId);
+  const began = await minute.begin(sent.messageId);
+  if (!began) isDone(call);
   clearTimeout(waiting);
   toasts.takeBack('help-asked');
   if (visit.isOver) return;
   if (!began || !isStillThere()) {
     sayItWent();
-    return sayWhatItLacks({ voice: !began, position: !call.position });
+    return sayWhatItLacks({ voice: !began, position: !sent.position });
   }
-  await pushPage((close) => <WhileTheyAreHeard minute={minute} position={call.position} close={close} />, {
+  await pushPage((close) => <WhileTheyAreHeard minute={minute} position={sent.position} close={close} />, {
     name: 'whileTheyAreHeard',
   });
+}
+
+function sayItWent(): void {
+  toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
 }
 
 /** The question promised both, and no page is there to say otherwise. */
