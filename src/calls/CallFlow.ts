@@ -1,6 +1,7 @@
 import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { Unfinished } from '../account/visit/Unfinished.ts';
 import { ago } from '../host/ago.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { quietly } from '../network/quietly.ts';
@@ -9,11 +10,12 @@ import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { fillIn, t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { type CallStart, CustomerCallService } from './CustomerCallService.ts';
+import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
 import { type CallEvent, type CallStage, isAtItsEnd, nextCallStage } from './callSteps.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { CallState } from './records/CallState.ts';
+import { callTitle } from './screen/callInWords.ts';
 import { callQuestions } from './screen/callQuestions.tsx';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
 import { nothingToDo, whatToDoAboutTheVoice } from './voice/whatToDoAboutTheVoice.ts';
@@ -54,7 +56,9 @@ export class CallFlow {
   /** They want to answer, and are asked whether they leave their channel for it. */
   readonly isAsked = new BehaviorSubject(false);
 
-  private readonly calls = new CustomerCallService({ visit: AccountVisit.current.value });
+  private readonly visit = AccountVisit.current.value;
+  private readonly calls = new CustomerCallService({ visit: this.visit });
+  private readonly id = crypto.randomUUID();
   /** The server's answer to a call of their own. */
   private placing: Promise<CallStart> | null = null;
   private polling = Subscription.EMPTY;
@@ -78,6 +82,7 @@ export class CallFlow {
     this.incoming = incoming;
     this.mayBeOnIt = !incoming;
     this.callId = call.callId;
+    if (!incoming) this.keep();
   }
 
   get call(): CallState {
@@ -111,12 +116,15 @@ export class CallFlow {
     const stage = nextCallStage(this.stage, event);
     if (!stage) return;
     const isEnd = isAtItsEnd(stage);
+    const wasUp = this.isUp;
     this.isKnownToThem ||= stage === 'up' || stage === 'declined';
     if (isEnd) this.isKnownToThem ||= this.wasAttended && somebodyLooks();
     this.change({ stage });
+    if (this.isUp || wasUp) this.keep();
     ongoing.show(this);
     if (stage === 'up') this.begin();
     if (!isEnd) return;
+    if (CallState.isOver(this.call)) this.isSettled();
     const told = CallState.isOver(this.call) || quietly(() => this.tellTheServer(reason), serverIsWaitedFor);
     await Promise.all([this.end(), told]);
   }
@@ -206,8 +214,25 @@ export class CallFlow {
     return call !== null;
   }
 
+  /** The other side sits in no call with nobody. */
+  isSettled(): void {
+    if (!this.visit?.isOver) void Unfinished.of(this.visit).drop('unfinished_call', this.id);
+  }
+
+  /**
+   * The phone may kill the page, and the next start then ends this call. One that still rings here rings anew, and the
+   * server gives up a group's call by itself: by then they may be on either with another device.
+   */
+  private keep(): void {
+    const { call, callId, isUp } = this;
+    if (call.isGroup) return;
+    const what = { callId, peerId: call.peerId, name: callTitle(call), isUp };
+    void Unfinished.of(this.visit).keep('unfinished_call', this.id, what);
+  }
+
   private isPlaced(call: CallState): void {
     this.callId = call.callId;
+    this.keep();
     if (this.isOver) return;
     this.change({ call });
     void this.step('placed');
@@ -298,12 +323,14 @@ export class CallFlow {
 
   /** The other side must not sit in a call with nobody, also where the server has yet to name it. */
   private async tellTheServer(reason: string): Promise<void> {
-    await this.placing;
+    const placed = await this.placing;
     const { calls, callId } = this;
-    if (!callId) return;
+    // Where nobody knows whether it rings, it is looked for first.
+    if (!callId) return placed?.error === nobodyKnows ? undefined : this.isSettled();
     const declined = this.stage === 'declined' ? await calls.reject(callId, reason) : null;
     // The answer may have got there first.
     if (this.mayBeOnIt && !(declined && CallState.isOver(declined))) await calls.end(callId);
+    this.isSettled();
   }
 
   private change(change: Partial<CallFlowState>): void {

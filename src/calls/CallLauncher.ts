@@ -98,7 +98,9 @@ async function launch({ confirm, start, whom, call, failure }: Launch): Promise<
   const { error } = await flow.place(start);
   clearTimeout(isSlow);
   if (error === nobodyKnows)
-    void endTheLostCall(new CustomerCallService({ visit }), visit, { whom, pressedAt });
+    void endTheLostCall(new CustomerCallService({ visit }), visit, { whom, pressedAt }).then(() =>
+      flow.isSettled(),
+    );
   // Two may call each other in the same moment. The one who is refused has a ring to answer, which takes the phone.
   if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);
   if (flow.isOver || visit.isOver) return;

@@ -18,9 +18,8 @@ export type WhomItRings = readonly number[] | null;
 export async function endTheLostCall(
   calls: CustomerCallService,
   visit: AccountVisit,
-  { whom, pressedAt }: { whom: WhomItRings; pressedAt: number },
+  { whom, pressedAt, lostAt = Date.now() }: { whom: WhomItRings; pressedAt: number; lostAt?: number },
 ): Promise<void> {
-  const lostAt = Date.now();
   const page = await tellUntilHeard({
     tell: () => calls.history(),
     isHeard: (answer) => answer !== null,

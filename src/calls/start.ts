@@ -2,6 +2,7 @@ import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { CallWatchService } from './CallWatchService.ts';
+import { endTheCallsCutOff } from './endTheCallsCutOff.ts';
 import { Doing } from './interruptions/Doing.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
 import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
@@ -21,6 +22,8 @@ export const calls: SubjectStart = {
     phoneLock: ({ running }) => running.add(ThePhoneIsLocked.instance.start()),
     firstFrameOverTheKeyguard: ({ running }) => running.add(TheFirstFrameOverTheKeyguard.start()),
   },
+
+  accountCame: { callsCutOff: endTheCallsCutOff },
 
   // A call's notice may have been pressed while nothing here listened for it.
   cameBack: { missedPress: () => CallNotifications.instance.takeUpAnyPressThatDidNotLand() },

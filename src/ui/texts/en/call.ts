@@ -67,6 +67,7 @@ export const call = {
   'place.yes': 'Call',
   'place.failed': 'Could not place the call.',
   'place.notOnAChannel': '{name} takes no calls while on a channel.',
+  brokeOff: 'Your call with {name} broke off.',
   'place.nobodyKnows': 'No answer came back from the server. It may be ringing there all the same.',
   'start.title': 'Start a group call with {count} people?',
   'start.body': 'Everyone who answers will be in the same call together.',

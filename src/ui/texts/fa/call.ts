@@ -67,6 +67,7 @@ export const call = {
   'place.yes': 'تماس',
   'place.failed': 'تماس برقرار نشد.',
   'place.notOnAChannel': '{name} هنگام حضور در کانال تماس نمی‌پذیرد.',
+  brokeOff: 'تماس شما با {name} قطع شد.',
   'place.nobodyKnows': 'پاسخی از سرور نرسید. شاید با این حال گوشی آن‌ها زنگ بخورد.',
   'start.title': 'تماس گروهی با {count} نفر شروع شود؟',
   'start.body': 'همه کسانی که پاسخ دهند، با هم در یک تماس خواهند بود.',

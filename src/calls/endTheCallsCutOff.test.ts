@@ -1,0 +1,72 @@
+import { beforeEach, expect, it } from 'vitest';
+import { answerWith } from '../account/AccountInTest.fixture.ts';
+import { CallFlow } from './CallFlow.ts';
+import type { CallStart } from './CustomerCallService.ts';
+import { CallState } from './records/CallState.ts';
+import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
+
+let here: Awaited<ReturnType<typeof callsInTest>>;
+beforeEach(async () => {
+  here = await callsInTest();
+});
+
+const unanswered = () => new Promise<never>(() => {});
+const brokeOff = ['Your call with Mei broke off.'];
+/** Without what the killed page still says here. */
+const said = () => here.told().filter((text) => text.includes('broke off'));
+
+async function beOnACall(incoming: boolean): Promise<CallFlow> {
+  const flow = here.open(incoming);
+  here.call = wireCall('answered');
+  if (incoming) void flow.answer();
+  await here.pass(1000);
+  expect(flow.isUp).toBe(true);
+  return flow;
+}
+
+it.each<[string, () => unknown, number, string[]]>([
+  ['they are on a call that they placed', () => beOnACall(false), 1, brokeOff],
+  ['they are on a call that they have answered', () => beOnACall(true), 1, brokeOff],
+  ['they have hung up', async () => void (await beOnACall(false)).hangUp(), 1, []],
+  ['it rings at the other side', () => here.open(false), 1, []],
+  // It rings here anew, or they are on it with their other device.
+  ['it rings here', () => here.open(true), 0, []],
+  ['their answer is on its way', () => void here.open(true).answer(), 0, []],
+])(
+  'leaves nobody in a call with nobody when the page is killed while %s',
+  async (_when, act, ended, words) => {
+    const { answer } = here.api;
+    here.api.answer = (path) =>
+      /end|answer$/.test(path) && !here.call.status.startsWith('a') ? unanswered() : answer(path);
+    await act();
+    await here.api.killThePage();
+    here.api.asked.length = 0;
+    here.api.answer = answer;
+    await here.api.killThePage();
+    await here.pass(0);
+    expect([here.asked('end'), said()]).toEqual([ended, words]);
+    await here.api.killThePage();
+    await here.pass(0);
+    expect(here.asked('end')).toBe(ended);
+  },
+);
+
+it.each([
+  ['ends the one that the server had placed meanwhile', 5_000, 1],
+  ['leaves one alone that they have placed with another device since', 50_000, 0],
+])('after a page that was killed before the server had named their call, %s', async (_what, later, ended) => {
+  const pressedAt = Date.now();
+  const call = CallState.toBePlaced({ peer_id: 3, peer_name: 'Mei' });
+  let theyAnswer = (_late: CallStart) => {};
+  const answer = new Promise<CallStart>((resolve) => {
+    theyAnswer = resolve;
+  });
+  void CallFlow.begin(call, { incoming: false }).place(() => answer);
+  const at = new Date(pressedAt + later).toISOString();
+  here.api.answer = () => answerWith({ calls: [{ call_id: '7', peer_id: 3, outgoing: true, at }] });
+  await here.pass(60_000);
+  await here.api.killThePage();
+  await here.pass(0);
+  expect(here.asked('end')).toBe(ended);
+  theyAnswer({ call: null, error: null });
+});
