@@ -253,6 +253,21 @@ it.each([
   expect(bloc.channelLink.value).toBe('onTheChannel');
 });
 
+it('is only reconnecting while the service takes no admission twice, and no other can be had', async () => {
+  const { bloc, service, session, join, requestRtcAdmission } = await person();
+  await join();
+  const notices: string[] = [];
+  session.guardrailNotice.subscribe(({ text }) => notices.push(text));
+  const notNow = AccountRepositoryException.fromCustomerError(fromCustomerApi('not_let_through'));
+  requestRtcAdmission.mockRejectedValueOnce(notNow).mockRejectedValueOnce(notNow);
+  service.refuses = () => (service.connects.length === 2 ? new Error('rtc_token_replayed') : undefined);
+  service.breakConnection();
+  await pass(2);
+  expect([service.connects.length, bloc.floor.value.status, notices]).toEqual([2, 'reconnecting', []]);
+  await pass(10);
+  expect(bloc.channelLink.value).toBe('onTheChannel');
+});
+
 it('comes back to its own channel, whatever that is called and whichever is chosen by now', async () => {
   const startSession = vi.spyOn(phone, 'startSession');
   const { bloc, service, store, join, requestRtcAdmission } = await person();

@@ -15,6 +15,8 @@ export interface RtcAdmission {
   /** A secret. */
   readonly token: string;
   readonly signalingUrl: string;
+  /** No other one could be had. The service may have made it void since. */
+  readonly isKept?: boolean;
 }
 
 /** Gets a fresh admission for a channel and stores it. */
@@ -60,7 +62,7 @@ export class Admission extends SessionPart {
     if (!isFresh && (!expiresAt || timeUntil(ServerClock.here(expiresAt)) <= 0))
       return drop('expired_rtc_admission');
     const signalingUrl = trustedSignalingUrl(store, await secret('rtc_admission_signaling_url'));
-    return signalingUrl ? { channel, token, signalingUrl } : drop('invalid_rtc_admission');
+    return signalingUrl ? { channel, token, signalingUrl, isKept: !isFresh } : drop('invalid_rtc_admission');
   }
 
   async clearRtcAdmission(): Promise<void> {

@@ -5,7 +5,7 @@ import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { admissionOpensChannel, refuse } from './Admission.ts';
+import { admissionOpensChannel, type RtcAdmission, refuse } from './Admission.ts';
 import { SessionPart } from './SessionPart.ts';
 import { type SignalingSocket, signalingAddress } from './SignalingSocket.ts';
 import { signalingEvents } from './signalingEvents.ts';
@@ -20,8 +20,8 @@ export class Connection extends SessionPart {
   private inFlight: Promise<void> | null = null;
   private generation = 0;
   private stopWaiting = () => {};
-  /** The channel to which its admission leads. For any other one it is made anew. */
-  private channel = '';
+  /** It leads to one channel. For any other one the connection is made anew. */
+  private admission: RtcAdmission | null = null;
   /** Of the account. A call has its connection beside the channel's, and leaves them to that. */
   private bringsTheNews = false;
 
@@ -55,7 +55,11 @@ export class Connection extends SessionPart {
 
   private async open(isWanted: () => boolean): Promise<void> {
     const { line, stay, session } = this;
-    if (line.isConnected && admissionOpensChannel(this.channel, session.admission.wantedChannel)) return;
+    if (
+      line.isConnected &&
+      admissionOpensChannel(this.admission?.channel ?? null, session.admission.wantedChannel)
+    )
+      return;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) refuse('channel_denied');
     this.tearDown();
     if (stay.recovery.isUnderWay) {
@@ -63,10 +67,10 @@ export class Connection extends SessionPart {
       await session.admission.refreshRtcAdmissionForRejoin();
       if (!isWanted()) return;
     }
-    const { channel, token, signalingUrl } = await session.admission.requireValidRtcAdmission();
+    const admission = await session.admission.requireValidRtcAdmission();
     if (!isWanted()) return;
-    this.channel = channel;
-    const socket = await session.openSocket(signalingAddress(signalingUrl), token);
+    this.admission = admission;
+    const socket = await session.openSocket(signalingAddress(admission.signalingUrl), admission.token);
     if (!isWanted()) return;
     line.socket = socket;
     this.bindSocketHandlers(socket);
@@ -156,6 +160,8 @@ export class Connection extends SessionPart {
     if (refusal.state === 'serviceUnavailable') return;
     void session.admission.clearRtcAdmission();
     stay.breakOff();
+    // They go on waiting for another one, and nobody has denied them anything.
+    if (this.admission?.isKept && refusal.means.about === 'theAdmission') return;
     if (refusal.terminal) {
       stay.floor.emitFloorState(PttFloorControlState.refused('denied', refusal.code));
     }
