@@ -24,5 +24,5 @@ if (root) {
     </BuildErrorBoundary>,
   );
 }
-// A browser that lets the app store nothing fails both, and the start-up says so.
+// Whatever goes wrong there, the start-up is what tells the person.
 void LivingWindow.instance.open().finally(() => startup.run());

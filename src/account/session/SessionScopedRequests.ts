@@ -82,7 +82,7 @@ export class SessionScopedRequests {
   /** The answer also brings the news about the account, which is kept whether the channels can be read or not. */
   async listChannels(): Promise<CustomerChannelListResponseModel> {
     const answer = await this.channels.ask();
-    // They count from now on, whether the device has room for them or not.
+    // The channels are there, whatever becomes of the rest.
     await quietly(() => this.keepNewsOfTheAccount(answer));
     try {
       return CustomerChannelListResponseModel.fromJson(answer);
