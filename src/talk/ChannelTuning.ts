@@ -4,6 +4,8 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { JoinUnderWay } from '../calls/invites/JoinUnderWay.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
@@ -137,9 +139,14 @@ export class ChannelTuning {
 
   private takeUpTheInvitation(): void {
     const id = pendingChannelJoin.value;
-    const { channels, isLoading, link } = this.state.value;
+    const { channels, isLoading } = this.state.value;
     if (!id || isLoading || channels.length === 0) return;
     pendingChannelJoin.next(null);
+    void this.joinAsInvited(id).finally(() => JoinUnderWay.isSettled(AccountVisit.current.value));
+  }
+
+  private async joinAsInvited(id: string): Promise<void> {
+    const { channels, link } = this.state.value;
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     if (link !== 'notOnAChannel' && joinedChannelId(this.tuned.services.store) === id) {
@@ -148,6 +155,6 @@ export class ChannelTuning {
       return void this.tuned.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
     }
     this.tuned.select(channel);
-    void this.theirs.setOut();
+    await this.theirs.setOut();
   }
 }

@@ -7,7 +7,7 @@ import type { AccountVisit } from './AccountVisit.ts';
 import { perVisit } from './perVisit.ts';
 
 /** No name may begin with another one and `_`, or the keys of one kind would be taken for the other's. */
-type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help';
+type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help' | 'unfinished_join';
 
 export interface Pressed {
   /** Its own among all of its kind. */

@@ -20,6 +20,7 @@ import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
 import styles from './ChannelInviteScreen.module.css';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
@@ -83,6 +84,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
     if (anSosKeepsThemHere()) return;
+    JoinUnderWay.begins(visit, invite);
     setJoining('now');
     const answer = await service.accept(invite.invitationId);
     if (visit.isOver) return;
@@ -92,11 +94,14 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
     }
     // First, or it would take along a question that the join asks, as during a call.
     close();
-    if (answer !== 'refused' && answer.status === 'accepted') pendingChannelJoin.next(invite.channelId);
-    else sayWhyNotJoined('ended');
+    if (answer !== 'refused' && answer.status === 'accepted')
+      return pendingChannelJoin.next(invite.channelId);
+    JoinUnderWay.isSettled(visit);
+    sayWhyNotJoined('ended');
   }
 
   function decline(reason = '') {
+    JoinUnderWay.isSettled(visit);
     void service.decline(invite.invitationId, reason);
     close();
   }

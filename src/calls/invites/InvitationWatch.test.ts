@@ -21,6 +21,7 @@ import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { forgetInvitations } from './forgetInvitations.ts';
 import { InvitationWatch } from './InvitationWatch.ts';
 import { InvitePress } from './InvitePress.ts';
+import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 const notices = ChannelInviteNotifications.instance;
@@ -228,6 +229,31 @@ it.each([
   await notices.takePress(`invite|${invitation.id}|12`, action);
   await watching();
   expect([invitation.status, pendingChannelJoin.value, opened, said]).toEqual(expected);
+});
+
+it('goes on with a "Join" over which the page was killed, unless it is long ago or they have pressed again', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const { id: invitationId } = invitation;
+  const statuses = [];
+  for (const [minutes, newerPress] of [
+    [10, null],
+    [9, 'invite-decline'],
+    [9, null],
+  ] as const) {
+    Object.assign(invitation, { status: 'pending', endsAt: new Date(Date.now() + 3_600_000) });
+    JoinUnderWay.begins(app.visit, { invitationId, channelId: '12' });
+    vi.setSystemTime(Date.now() + minutes * 60_000);
+    onTestFinished(() => void vi.useRealTimers());
+    await app.killThePage();
+    if (newerPress) await notices.takePress(`invite|${invitationId}|12`, newerPress);
+    await watching();
+    statuses.push([invitation.status, pendingChannelJoin.value]);
+  }
+  expect(statuses).toEqual([
+    ['pending', null],
+    ['declined', null],
+    ['accepted', '12'],
+  ]);
 });
 
 it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {

@@ -16,6 +16,7 @@ import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { InviteOutcomeSaid } from './InviteOutcomeSaid.ts';
 import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
@@ -89,7 +90,8 @@ export class InvitationWatch {
 
   private async takeUpPresses(): Promise<void> {
     const { store } = this;
-    const press = InvitePress.waiting(store);
+    const cutOff = JoinUnderWay.cutOff(this.visit);
+    const press = InvitePress.waiting(store) ?? cutOff;
     if (press) {
       await store.setStringValue(pendingActionKey, '');
       if (InvitePress.isAnAnswer(press)) await this.answer(press);
@@ -103,13 +105,22 @@ export class InvitationWatch {
   }
 
   private async answer(press: InvitePress): Promise<void> {
-    if (press.action === 'invite-join' && anSosKeepsThemHere()) return;
+    const { visit } = this;
+    // Whatever they had pressed before is overtaken.
+    JoinUnderWay.isSettled(visit);
+    if (press.action === 'invite-join') {
+      if (anSosKeepsThemHere()) return;
+      JoinUnderWay.begins(visit, press);
+    }
     const telling = InvitePress.tellTheServer(press, this.service, this.store);
     // A "no" may take long to get through.
     const outcome = press.action === 'invite-decline' ? 'taken' : await telling;
     // A join that did not get through is offered again, for as long as the invitation stands.
     if (outcome === 'taken') this.seen.add(press.invitationId);
-    else if (!this.visit.isOver) sayWhyNotJoined(outcome);
+    else if (!visit.isOver) {
+      JoinUnderWay.isSettled(visit);
+      sayWhyNotJoined(outcome);
+    }
   }
 
   private async showWhatCame(): Promise<void> {
