@@ -22,7 +22,7 @@ const group = (...states: string[]) => ({ is_group: true, participants: states.m
 it.each<[object, Partial<CallSituation>, string]>([
   [{ status: 'ringing' }, { stage: 'ringing' }, 'waiting: Incoming call'],
   [{ status: 'ringing' }, { stage: 'answering' }, 'waiting: Connecting…'],
-  [{ status: 'ringing' }, { stage: 'placing' }, 'waiting: Calling…'],
+  [{ status: 'ringing', is_group: true }, { stage: 'placing' }, 'waiting: Calling…'],
   [{ status: 'ringing' }, { stage: 'calling', isOutOfTouch: true }, 'trouble: No connection'],
   // The server has yet to hear of it.
   [{}, { stage: 'over', link: 'failed' }, 'over: Call ended'],

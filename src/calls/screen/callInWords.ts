@@ -39,6 +39,7 @@ export function callStatus(now: CallSituation): CallStatus {
   if (stage === 'ringing') return waiting(t('call.status.incoming'));
   // The server may not know yet.
   if (stage === 'answering') return waiting(t('call.status.connecting'));
+  if (stage === 'placing') return waiting(t('call.status.calling'));
   const isRung = CallState.isRinging(call) || (call.isGroup && !CallState.anybodyIsOn(call));
   if (isRung && now.isOutOfTouch) return trouble(t('call.status.failed'));
   if (isRung) return waiting(call.isGroup ? whoIsRung(call) : t('call.status.calling'));

@@ -135,6 +135,16 @@ it('asks again a second after the service has refused, and takes no refusal for 
   expect([joins(), session.stay.lifecycle.phase]).toEqual([['harbour', 'harbour'], 'ready']);
 });
 
+it('gets another admission where the service refuses the join for the one that it has', async () => {
+  const { service, session, join } = await connected();
+  const { 'ptt-join-request': usual } = service.answers;
+  service.answers['ptt-join-request'] = (asked) =>
+    service.connects.length > 1 ? usual?.(asked) : { ok: false, error: 'policy_revision_stale' };
+  await join();
+  await pass(3);
+  expect(session.stay.state.currentRoom).toBe('harbour');
+});
+
 it('comes back to a channel when another one was refused, and goes to that with the admission for it', async () => {
   const { service, session, store, requestAdmission, join, joins } = await connected();
   await join();

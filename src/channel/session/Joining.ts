@@ -1,4 +1,6 @@
+import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -33,8 +35,9 @@ export class Joining extends SessionPart {
     );
     // The person has gone somewhere else meanwhile, or the connection has and is being made again.
     if (attempt !== lifecycle.joinGeneration) return;
-    if (answer?.error === 'channel_mismatch') {
-      lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
+    // Over the same connection, the answer would stay the same.
+    if (CustomerErrorClassification.meaningOf(textForm(answer?.error)).about === 'theAdmission') {
+      lifecycle.move('failed', 'joinRoom', 'it takes another admission');
       const why = 'channel_permit_mismatch';
       floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
       await stay.rebuilding.rebuildAfterAdmissionMismatch();
