@@ -89,6 +89,7 @@ async function start() {
       listed.set(id, { unique_id: `notice-${id}`, title: id, ...more });
       return { id, alertComes: () => day.tells(id) };
     },
+    asksForTheList: () => void NoticesBloc.of(visit).fetchAndStore(),
     /** It may have run out already. */
     putsOffTheEndOf(id: string) {
       listed.set(id, { unique_id: `notice-${id}`, title: id });
@@ -160,6 +161,22 @@ it('shows whoever comes back by a press what came while nobody looked', async ()
   day.presses();
   await day.pass(1_000);
   expect(day.read).toBeNull();
+});
+
+it('tells somebody of a notice once: its card goes as soon as the notice stands before them, and none comes later', async () => {
+  const day = await start();
+  const { id, alertComes } = day.sends();
+  await alertComes();
+  expect(day.told().cards).toEqual([id]);
+  await day.pass(0);
+  expect([day.read, day.told().cards]).toEqual([id, []]);
+
+  const late = day.sends({ show_style: 'must_read' });
+  day.asksForTheList();
+  await day.pass(0);
+  expect(day.standing()).toEqual([late.id]);
+  await late.alertComes();
+  expect(day.told().cards).toEqual([]);
 });
 
 it("has a notice that comes during a colleague's SOS read aloud once, on a locked phone too", async () => {

@@ -1,9 +1,11 @@
+import { merge } from 'rxjs';
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import { isSignedIn } from '../account/session/isSignedIn.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { channelOnScreen } from '../navigation/channelOnScreen.ts';
 import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -31,9 +33,11 @@ export const alerts: SubjectStart = {
     },
     noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),
-    // The toast of a message goes as soon as its conversation is open, by whichever way the person went there.
-    conversations: ({ running }) =>
-      running.add(conversationOnScreen.subscribe(() => AppNotifications.instance.lookAgain())),
+    // What a toast tells of may stand before the person now, by whichever way they went there.
+    whatIsOnScreen: ({ running }) =>
+      running.add(
+        merge(conversationOnScreen, channelOnScreen).subscribe(() => AppNotifications.instance.lookAgain()),
+      ),
   },
 
   later: {

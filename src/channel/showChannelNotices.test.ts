@@ -4,8 +4,14 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import type { ChannelLink } from './bloc/nextChannelLink.ts';
 import type { ClientGuardrailNotice } from './ClientGuardrailNotice.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
+import { OwnSos } from './sos/OwnSos.ts';
 
 afterEach(() => vi.restoreAllMocks());
+
+const onTheChannel = (link: ChannelLink = 'onTheChannel', ownSos = OwnSos.none) => ({
+  channelLink: new BehaviorSubject(link),
+  ownSos: new BehaviorSubject(ownSos),
+});
 
 it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
   ['lowConnectivity', 'onTheChannel', true],
@@ -17,7 +23,7 @@ it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
 ])('a notice while the connection is %s and the person is %s: %s', (quality, link, isShown) => {
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
   const guardrailNotice = new Subject<ClientGuardrailNotice>();
-  showChannelNotices({ guardrailNotice }, new BehaviorSubject(link));
+  showChannelNotices({ guardrailNotice }, onTheChannel(link));
   guardrailNotice.next({ text: 'That person cannot be whispered to right now.', quality });
   expect(warning).toHaveBeenCalledTimes(isShown ? 1 : 0);
 });
@@ -25,12 +31,24 @@ it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
 it('has a refusal read also while a card tells of the bad connection', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
   const guardrailNotice = new Subject<ClientGuardrailNotice>();
-  showChannelNotices({ guardrailNotice }, new BehaviorSubject<ChannelLink>('onTheChannel'));
+  showChannelNotices({ guardrailNotice }, onTheChannel());
   const refusal = 'That person cannot be whispered to right now.';
   const quality = 'lowConnectivity';
   guardrailNotice.next({ text: 'The connection is poor.', quality, aboutConnection: true });
   guardrailNotice.next({ text: 'You are offline.', quality, aboutConnection: true });
   guardrailNotice.next({ text: refusal, quality });
   expect(toasts.showing.value.map(({ message }) => message)).toEqual(['You are offline.', refusal]);
+});
+
+it('leaves it to the page of an SOS to say why none was sent', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const guardrailNotice = new Subject<ClientGuardrailNotice>();
+  const why = 'This channel takes none.';
+  showChannelNotices({ guardrailNotice }, onTheChannel('onTheChannel', { kind: 'notSent', why }));
+  for (const text of [why, 'You may not whisper.']) guardrailNotice.next({ text, quality: 'online' });
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['You may not whisper.']);
 });

@@ -1,14 +1,16 @@
-import type { BehaviorSubject, Subscription } from 'rxjs';
+import type { Subscription } from 'rxjs';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import type { ChannelLink } from './bloc/nextChannelLink.ts';
+import type { SocketBloc } from './bloc/SocketBloc.ts';
 import type { SocketRepository } from './SocketRepository.ts';
 
 /** Tells the person what the channel's session wants them to know: of a bad connection, and of what it refused them. */
 export function showChannelNotices(
   session: Pick<SocketRepository, 'guardrailNotice'>,
-  link: BehaviorSubject<ChannelLink>,
+  { channelLink: link, ownSos }: Pick<SocketBloc, 'channelLink' | 'ownSos'>,
 ): Subscription {
   return session.guardrailNotice.subscribe(({ text, quality, aboutConnection }) => {
+    // The page of their SOS says so.
+    if (ownSos.value.kind === 'notSent' && ownSos.value.why === text) return;
     if (quality === 'lowConnectivity') {
       // Else the screen says so already.
       if (link.value !== 'reconnecting') {

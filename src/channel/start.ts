@@ -91,7 +91,7 @@ export const channel: SubjectStart = {
     },
     offlineNotice: ({ running }) => running.add(sayWhenOffline()),
     channelNotices: ({ running }) =>
-      running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc).channelLink)),
+      running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc))),
   },
 
   accountCame: {

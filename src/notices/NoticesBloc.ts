@@ -10,6 +10,7 @@ import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import type { NoticeItemEntity } from './NoticeItemEntity.ts';
 import { NoticeShowRule, noticesDueNow } from './NoticeShowRule.ts';
@@ -126,6 +127,7 @@ export class NoticesBloc {
 
   wereShown(ids: readonly string[]): Promise<void> {
     ShownInThisRun.remember(this.visit.scopeId, ids);
+    AppNotifications.instance.lookAgain();
     return this.change(() => this.local.countAShowing(ids));
   }
 

@@ -1,13 +1,15 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { usePermissions } from '../account/rights/usePermissions.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { LazyPeopleScreen } from '../inbox/LazyPeopleScreen.tsx';
+import { channelOnScreen } from '../navigation/channelOnScreen.ts';
 import { getIt } from '../services.ts';
 import { BuildErrorBoundary } from '../ui/elements/BuildErrorBoundary.tsx';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
 import { useResponsive } from '../ui/layout/useResponsive.ts';
+import { useIsLookedAt } from '../ui/pages/useIsLookedAt.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
@@ -56,6 +58,11 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const place = useButtonRoom(talk, news, fanIsOpen);
   if (fanIsOpen && !isJoined) setFanIsOpen(false);
   useToastsStandAside(room, fanIsOpen);
+  const showsTheChannel = useIsLookedAt() && (isJoined || isWatch);
+  useEffect(() => {
+    channelOnScreen.next(showsTheChannel);
+    return () => channelOnScreen.next(false);
+  }, [showsTheChannel]);
   const fan = place && fanFor({ width: place.width, height: place.free });
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>

@@ -34,7 +34,7 @@ async function start() {
   const got: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((_text, { news } = {}) => {
     got.push('card');
-    news?.wasSeen();
+    news?.wasSeen?.();
   });
   vi.mocked(readOutWhenClosed).mockImplementation(async () => void got.push('speech'));
   for (const cue of ['playAlert', 'playBranchMessage', 'playBroadcast', 'playHandRaised'] as const) {

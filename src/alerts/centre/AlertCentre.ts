@@ -18,7 +18,7 @@ import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { showTheInvitation } from '../wake/showTheInvitation.ts';
 import { TakenBack } from '../wake/TakenBack.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
-import { cardKeyOf, isBeingRead, playCueOf, showCardOf } from './alertCard.ts';
+import { cardKeyOf, isKnown, playCueOf, showCardOf } from './alertCard.ts';
 import { EmergenciesToSee } from './EmergenciesToSee.ts';
 import { LeftToAToast } from './LeftToAToast.ts';
 
@@ -110,7 +110,7 @@ function showTheEmergency(alert: AppAlert): void {
 }
 
 function tellSomebodyLooking(alert: AppAlert): void {
-  const hasACard = AppAlert.hasACard(alert) && !isBeingRead(alert);
+  const hasACard = AppAlert.hasACard(alert) && !isKnown(alert);
   // Without a card, the message has its toast in the app's next look at its conversation.
   if (hasACard || alert.messageId > 0) LeftToAToast.of(AccountVisit.current.value).add(alert);
   if (hasACard) {

@@ -1,11 +1,17 @@
+import { Subscription } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { dismissAllModals, showDialog } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { announceMessage } from '../live/announceMessage.ts';
+import { alerts } from '../start.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { showCardOf } from './alertCard.ts';
 
@@ -29,6 +35,37 @@ it('tells nobody to open the app who has it open', () => {
   const push = PhoneWakeMessage.tryParse({ wake_id: '5', kind: 'sos' }) ?? expect.fail();
   showCardOf(PhoneWakeMessage.asPlainAlert(push));
   expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Somebody needs help']);
+});
+
+it("tells whoever has the channel's banner before them of nobody whom it names", () => {
+  const toasts = AppNotifications.instance;
+  const running = new Subscription();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => {
+    running.unsubscribe();
+    channelOnScreen.next(false);
+    toasts.clear();
+    dismissAllModals();
+  });
+  const call = { room: '7', name: 'Mei', socketId: 's-mei', latitude: null, longitude: null };
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, colleaguesSos: [call] }));
+  alerts.atStart?.whatIsOnScreen?.({ running } as never);
+  const shown = () => toasts.showing.value.map(({ message }) => message);
+  const raise = (title: string, more: Partial<AppAlert>, since?: Date) =>
+    showCardOf(AppAlert.of({ kind: 'emergency', title, wakeId: title, ...more }), since);
+
+  raise('Mei needs help', { channelId: '7' });
+  expect(shown()).toEqual(['Mei needs help']);
+  channelOnScreen.next(true);
+  expect(shown()).toEqual([]);
+  raise('Mei needs help', { channelId: '7' });
+  expect(shown()).toEqual([]);
+
+  raise('Kofi needs help', { channelId: '7', actorUserId: 9 });
+  raise('Help in a chat', { scope: 'team', messageId: 5 });
+  void showDialog(() => null);
+  raise('Mei needs help', { channelId: '7' });
+  expect(shown()).toEqual(['Kofi needs help', 'Help in a chat', 'Mei needs help']);
 });
 
 it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', async () => {

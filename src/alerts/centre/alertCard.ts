@@ -4,12 +4,17 @@ import Forum from '~icons/material-symbols/forum-rounded';
 import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { notice } from '../../messages/alerts/phrasings.ts';
+import { callerOf } from '../../messages/callerOf.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
+import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { getIt } from '../../services.ts';
+import { openModals } from '../../ui/layout/modals.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications, type ToastOptions } from '../../ui/toasts/AppNotifications.ts';
@@ -53,8 +58,11 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   const ofTheMessage = NoticeRoute.leadsToAMessage(alert) && open;
   if (emergencyAlert)
     toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, ...ofTheMessage });
-  else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare, ...ofTheMessage });
-  else if (kind !== 'call') {
+  else if (kind === 'emergency') {
+    // One that has waited says more than the banner: since when.
+    const news = since ? undefined : { isKnown: () => isOnTheBanner(alert) };
+    toasts.critical(text, dedupeKey, { icon: EmergencyShare, news, ...ofTheMessage });
+  } else if (kind !== 'call') {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
@@ -64,7 +72,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       dedupeKey,
       from: kind === 'message' && actorUserId ? `${actorUserId}` : undefined,
       news: {
-        isKnown: () => isBeingRead(alert) || left.isSettled(alert),
+        isKnown: () => isKnown(alert),
         wasSeen: () => left.wasSeen(alert),
       },
       ...open,
@@ -72,9 +80,20 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   }
 }
 
-export function isBeingRead(alert: AppAlert): boolean {
+/** The talk tab stands before them and names this caller. An alarm that came with a message is not there. */
+function isOnTheBanner({ messageId, actorUserId, channelId }: AppAlert): boolean {
+  if (messageId > 0 || !channelOnScreen.value || openModals.value.length > 0) return false;
+  return getIt.get(SocketRepository).colleaguesSos.some((call) => {
+    const { userId } = callerOf(call);
+    return userId === actorUserId && (userId !== null || call.room === channelId);
+  });
+}
+
+/** Its card would tell them nothing: they are reading it, have seen it, or it is over. */
+export function isKnown(alert: AppAlert): boolean {
   const conversation = alert.kind === 'message' ? AppAlert.conversationOf(alert) : null;
-  return conversation !== null && isOnScreen(conversation);
+  const isBeingRead = conversation !== null && isOnScreen(conversation);
+  return isBeingRead || LeftToAToast.of(AccountVisit.current.value).isSettled(alert);
 }
 
 export function playCueOf({ kind, emergencyAlert }: AppAlert): void {

@@ -1,5 +1,6 @@
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { WhatLeavingEndsNow } from '../WhatLeavingEndsNow.tsx';
 import styles from './LeavingTheChannelNotice.module.css';
 
 export function LeavingTheChannelNotice({ channel, compact }: { channel: string; compact: boolean }) {
@@ -7,7 +8,9 @@ export function LeavingTheChannelNotice({ channel, compact }: { channel: string;
     <div className={styles.notice} data-compact={compact || undefined}>
       <ChannelIcon aria-hidden="true" />
       <p>
-        <strong>{t('call.leaves', { channel })}</strong>
+        <strong>
+          <WhatLeavingEndsNow channel={channel} usually={t('call.leaves', { channel })} />
+        </strong>
         <span className={compact ? 'visually-hidden' : undefined}>{t('call.leavesHint')}</span>
       </p>
     </div>

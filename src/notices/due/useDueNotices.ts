@@ -1,15 +1,14 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { useTurnOf } from '../../calls/interruptions/useTurnOf.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { useIsInFront } from '../../ui/pages/thisPage.ts';
+import { useIsLookedAt } from '../../ui/pages/useIsLookedAt.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
@@ -18,9 +17,6 @@ import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
-
-/** A press on a notification brings the app up, and then closes whatever lies over it. */
-const aLookTakes = 500;
 
 /**
  * Puts the notices that are due over the screen that calls this, as soon as somebody looks at it. The dialog steps aside
@@ -32,10 +28,8 @@ export function useDueNotices(): void {
   const bloc = NoticesBloc.of(visit);
   const stored = useValue(bloc.notices);
   const isOnScreen = useValue(appLifecycle) === 'resumed';
-  const isLocked = useValue(ThePhoneIsLocked.instance.locked);
   const turn = useTurnOf('dueNotice');
-  const isInFront = useIsInFront();
-  const isSeen = useHasLasted(isOnScreen && !isLocked, aLookTakes) && isInFront && turn !== 'later';
+  const isSeen = useIsLookedAt() && turn !== 'later';
   const mayAsk = isSeen && turn === 'now';
   const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
@@ -69,17 +63,4 @@ function giveToTheVoice(visit: AccountVisit, due: readonly NoticeItemEntity[]): 
   const others = due.filter(({ uniqueId }) => !given.has(uniqueId));
   for (const { uniqueId } of others) given.add(uniqueId);
   void quietly(() => readTheNoticesOut(others, getIt.get(TtsService), new SaidMarks(prefs(), visit.scopeId)));
-}
-
-function useHasLasted(is: boolean, milliseconds: number): boolean {
-  const [hasLasted, setHasLasted] = useState(false);
-  useEffect(() => {
-    if (!is) return;
-    const timer = setTimeout(setHasLasted, milliseconds, true);
-    return () => {
-      clearTimeout(timer);
-      setHasLasted(false);
-    };
-  }, [is, milliseconds]);
-  return is && hasLasted;
 }

@@ -13,8 +13,8 @@ export type AppToastIcon = ComponentType<SVGProps<SVGSVGElement>>;
 export interface ToastNews {
   /** They have: the card goes, be it on screen or waiting. */
   readonly isKnown: () => boolean;
-  /** The card has stood for its whole time, or was put away by hand. */
-  readonly wasSeen: () => void;
+  /** A message's card has stood for its whole time, or was put away by hand. */
+  readonly wasSeen?: () => void;
 }
 
 export interface ToastOptions {
@@ -120,13 +120,14 @@ export class AppNotifications {
   show(message: string, options: ToastOptions = {}): void {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
     const text = message.trim();
-    if (!text || this.hosts === 0) return;
+    if (!text || this.hosts === 0 || options.news?.isKnown()) return;
     const id = this.nextId++;
     const key = options.dedupeKey?.trim() || (options.from === undefined ? text : `message:${id}`);
     const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
 
     // Two messages in the same words are two.
-    const isMessage = ({ news, from }: Pick<ToastOptions, 'news' | 'from'>) => news || from !== undefined;
+    const isMessage = ({ news, from }: Pick<ToastOptions, 'news' | 'from'>) =>
+      news?.wasSeen || from !== undefined;
     const isInTheSameWords = (toast: ToastData) =>
       toast.message === text && !isMessage(toast) && !isMessage(options);
     const same =
@@ -181,7 +182,7 @@ export class AppNotifications {
   critical(
     message: string,
     dedupeKey: string,
-    options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'> = {},
+    options: Pick<ToastOptions, 'icon' | 'news' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'> = {},
   ): void {
     this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
   }
@@ -223,7 +224,7 @@ export class AppNotifications {
   remove(id: number): void {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
-    gone.news?.wasSeen();
+    gone.news?.wasSeen?.();
     const { from } = gone;
     if (from !== undefined)
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
