@@ -15,6 +15,9 @@ export type MessageState =
   | { kind: 'MessageNotSent' }
   | { kind: 'MessageEmptyState' };
 
+/** Somebody may write a hundred a second. */
+const mostKept = 1000;
+
 /** Every field is known when this person writes. */
 type Written<Message> = { [Field in keyof Message]: string };
 
@@ -126,7 +129,7 @@ class Conversation<Message extends PttMessage> {
       this.comingBack.splice(own, 1);
       return false;
     }
-    this.messages = [...this.messages, message];
+    this.messages = [...this.messages, message].slice(-mostKept);
     return true;
   }
 }

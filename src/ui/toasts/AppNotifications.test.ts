@@ -223,6 +223,11 @@ it('drops blank messages, and everything while nobody draws it', () => {
   expect(seen()).toEqual([]);
 });
 
+it('holds no book: to draw one would stop the page until the service takes its person off the channel', () => {
+  toasts.info(`Avalanche ${'on the north face '.repeat(50_000)}`);
+  expect(seen()).toEqual([expect.stringMatching(/^Avalanche on the north face.{0,1000}$/)]);
+});
+
 it('waits while nobody can see it, and drops what is old news by then', () => {
   toasts.info('Saved');
   appLifecycle.next('hidden');

@@ -64,6 +64,8 @@ export interface ToastData {
   readonly repeatCount: Counter;
 }
 
+/** In characters. No card has room for more, and to lay out a text as long as a book stops the page for many seconds. */
+const longestText = 1000;
 const mostShowing = 3;
 const mostWaiting = 20;
 const mostSenders = 100;
@@ -119,7 +121,7 @@ export class AppNotifications {
 
   show(message: string, options: ToastOptions = {}): void {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
-    const text = message.trim();
+    const text = message.trim().slice(0, longestText);
     if (!text || this.hosts === 0 || options.news?.isKnown()) return;
     const id = this.nextId++;
     const key = options.dedupeKey?.trim() || (options.from === undefined ? text : `message:${id}`);
