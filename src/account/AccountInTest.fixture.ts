@@ -16,6 +16,7 @@ export const noNetwork: FakeAnswer = { fails: 'ERR_NETWORK' };
 
 /** Those that use `Unfinished`, in the order in which the app begins them. */
 const whoTakeUpWhatWasCutOff = async (): Promise<SubjectStart[]> => [
+  { accountSettled: (await import('./start.ts')).account.accountSettled ?? {} },
   (await import('../calls/start.ts')).calls,
   (await import('../conversation/start.ts')).conversation,
 ];

@@ -20,6 +20,7 @@ import { handedToTheAccount } from './session/handedToTheAccount.ts';
 import { SessionKeeper } from './session/SessionKeeper.ts';
 import { hasSignedOut } from './visit/AccountLeaving.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
+import { sayWhatWasCutOff } from './visit/sayIfCutOff.ts';
 
 const looksAtTheReserveEvery = 600_000;
 
@@ -62,6 +63,8 @@ export const account: SubjectStart = {
     },
     accountScope: (_visit, { store }) => CustomerAccountScope.keepActiveAccountInStep(store, copiedTexts),
   },
+
+  accountSettled: { whatWasCutOff: sayWhatWasCutOff },
 
   cameBack: {
     rights: () => AppPermissionsController.instance.refresh(),

@@ -7,6 +7,8 @@ import {
   type PasswordChangeResult,
   PasswordChangeService,
 } from '../account/session/PasswordChangeService.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../account/visit/sayIfCutOff.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -88,7 +90,9 @@ export function ChangePasswordScreen({
 
   const change = async (): Promise<PasswordChangeResult> => {
     try {
-      return await service.change(password, confirmation, fromSettings ? current : undefined);
+      if (!fromSettings) return await service.change(password, confirmation);
+      const save = () => service.change(password, confirmation, current);
+      return await sayIfCutOff(AccountVisit.current.value, { thing: 'password' }, save);
     } catch {
       return { outcome: 'serverError', message: null };
     }

@@ -1,6 +1,8 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { PasswordChangeService } from '../account/session/PasswordChangeService.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
@@ -91,3 +93,30 @@ it('tells whoever is at the sign-in page, too', async () => {
   await showTheLateWord();
   expect(goTo).toHaveBeenCalledWith('/', { replace: true });
 });
+
+it.each([
+  ['was cut off', true, 'password_perhaps_saved'],
+  ['was not chosen yet', false, 'password_due'],
+])(
+  'tells whoever must have a new password with which to sign in when that %s',
+  async (_what, isSent, notice) => {
+    const account = await AccountInTest.start();
+    const { store } = account;
+    await store.setBoolValue('is_user_login', true);
+    await store.setBoolValue('must_change_password', true);
+    AccountVisit.current.next(null);
+    const asked = account.holdNextAnswer();
+    if (isSent) {
+      void new PasswordChangeService(store).change('blue mountain', 'blue mountain');
+      await asked;
+    }
+    const goOn = async () => {
+      const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
+      await flow.goOn();
+      return flow.state.value;
+    };
+    expect(await goOn()).toMatchObject({ goTo: `/server_setup?notice=${notice}` });
+    expect(await goOn()).toMatchObject({ goTo: '/server_setup' });
+    expect(store.keys().join()).not.toContain('new_password');
+  },
+);

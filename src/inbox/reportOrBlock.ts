@@ -1,4 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../account/visit/sayIfCutOff.ts';
 import { BlockedUsers } from '../chat/BlockedUsers.ts';
 import { wordsInDoubt } from '../messages/Doubt.ts';
 import type { PeerCard } from '../messages/PeerCard.ts';
@@ -28,7 +29,8 @@ export async function reportOrBlock(
   // Whoever is followed live can't wait for a report that takes long or fails.
   if (action === 'blockAndReport') blocked.letNobodyFollow([userId]);
   if (action !== 'block') {
-    const outcome = await CustomerReportService.of(visit).reportUser(note, reason, userId);
+    const report = () => CustomerReportService.of(visit).reportUser(note, reason, userId);
+    const outcome = await sayIfCutOff(visit, { thing: 'report' }, report);
     if (visit?.isOver) return true;
     const isTold = outcome === 'sent' || outcome === 'alreadyReported';
     const dedupeKey = 'person-reported';

@@ -75,6 +75,7 @@ type PlainName =
   | 'microphone_asked_after_sign_in'
   | 'must_change_password'
   | `my_${'bio' | 'handle' | 'rank' | 'role' | 'team' | 'team_rank' | 'user_id'}`
+  | 'new_password_sent'
   | 'newest_seen_decision'
   | 'on_a_team'
   | 'own_sos_is_on'

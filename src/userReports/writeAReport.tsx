@@ -1,4 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../account/visit/sayIfCutOff.ts';
 import { wordsInDoubt } from '../messages/Doubt.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
 import { openWhenLoaded } from '../ui/pages/openWhenLoaded.ts';
@@ -12,7 +13,8 @@ const dedupeKey = 'report-sent';
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const visit = AccountVisit.current.value;
   async function send(report: WrittenReport): Promise<boolean> {
-    const sent = await CustomerReportService.of(visit).submit(report);
+    const submit = () => CustomerReportService.of(visit).submit(report);
+    const sent = await sayIfCutOff(visit, { thing: 'report' }, submit);
     if (visit?.isOver) return true;
     const toasts = AppNotifications.instance;
     // Under the same key, this outcome would be counted as a repeat of the last one.

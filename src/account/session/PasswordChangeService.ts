@@ -83,10 +83,13 @@ export class PasswordChangeService {
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
     const since = Date.now();
+    // Should the page be killed now, the sign-in needs to know. What the settings change has no sign-in behind it.
+    if (currentPassword === undefined) void this.store.setBoolValue('new_password_sent', true);
     let result = await this.save(newPassword, currentPassword);
     if (result.outcome === 'unanswered' && ago(since) < asksAgainWithin) {
       result = await this.save(newPassword, currentPassword);
     }
+    if (result.outcome !== 'unanswered') void this.store.removeKey('new_password_sent');
     if (result.outcome === 'changed') {
       this.unanswered = null;
       await this.store.setBoolValue('must_change_password', false);

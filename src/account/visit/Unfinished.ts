@@ -7,7 +7,7 @@ import type { AccountVisit } from './AccountVisit.ts';
 import { perVisit } from './perVisit.ts';
 
 /** No name may begin with another one and `_`, or the keys of one kind would be taken for the other's. */
-type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help' | 'unfinished_join';
+type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help' | 'unfinished_join' | 'unfinished_sending';
 
 export interface Pressed {
   /** Its own among all of its kind. */
@@ -31,24 +31,26 @@ export class Unfinished {
   }
 
   private readonly visit: AccountVisit;
+  private readonly store = prefs();
   private readonly cutOff: Set<PlainKey>;
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
-    this.cutOff = new Set(prefs().keys());
+    this.cutOff = new Set(this.store.keys());
   }
 
   /** Before the first `await` after the press. Whether it got onto the disk. */
   async keep(kind: Kind, id: string, what: object = {}): Promise<boolean> {
     if (this.visit.isOver) return false;
-    const [store, key] = [prefs(), this.keyOf(kind, id)];
+    const { store } = this;
+    const key = this.keyOf(kind, id);
     await store.setStringValue(key, JSON.stringify({ ...what, pressedAt: Date.now() }));
     return store.isKept(key);
   }
 
   /** With the outcome, also of what was taken up: the next page may be killed, too. */
   drop(kind: Kind, id: string): Promise<unknown> {
-    return prefs().removeKey(this.keyOf(kind, id));
+    return this.store.removeKey(this.keyOf(kind, id));
   }
 
   /** What an earlier visit has left. Given only once. */
@@ -59,11 +61,9 @@ export class Unfinished {
   all(kind: Kind): readonly Pressed[] {
     const beginning = `${kind}_`;
     const end = CustomerAccountScope.scopedKey('', this.visit.scopeId);
-    const keys = prefs()
-      .keys()
-      .filter((key) => key.startsWith(beginning) && key.endsWith(end));
+    const keys = this.store.keys().filter((key) => key.startsWith(beginning) && key.endsWith(end));
     return keys.flatMap((key) => {
-      const what = readObject(readJson(prefs().getStringValue(key)));
+      const what = readObject(readJson(this.store.getStringValue(key)));
       const id = key.slice(beginning.length, -end.length);
       return what ? { id, pressedAt: readInt(what.pressedAt) ?? 0, what } : [];
     });

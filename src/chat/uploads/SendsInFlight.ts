@@ -2,6 +2,8 @@ import { BehaviorSubject, Subject } from 'rxjs';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import type { SentThing } from '../../account/visit/sayIfCutOff.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
@@ -44,12 +46,14 @@ export class SendsInFlight {
   readonly arrived = new Set<number>();
 
   private readonly visit: AccountVisit;
+  private readonly unfinished: Unfinished;
   private readonly running = new Map<string, AbortController>();
   private readonly awaited = new Map<string, { messageId: number; timer: ReturnType<typeof setTimeout> }>();
   private preparations: Promise<unknown> = Promise.resolve();
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
+    this.unfinished = Unfinished.of(visit);
     visit.add(() => {
       if (this.uploads.value.some(({ arrived }) => !arrived)) sayWhatStaysBehind();
       for (const { id } of this.uploads.value) this.stop(id);
@@ -72,6 +76,7 @@ export class SendsInFlight {
     // Never used again: the "Stop" of an old notice must not meet another upload.
     const upload = PendingAttachment.of(`send-${crypto.randomUUID()}`, outgoing);
     this.uploads.next([...this.uploads.value, upload]);
+    void this.unfinished.keep('unfinished_sending', upload.id, nameOf(upload));
     return this.run(upload.id, before);
   }
 
@@ -84,6 +89,7 @@ export class SendsInFlight {
 
   /** Ends an upload, or dismisses one that failed. */
   stop(id: string): void {
+    void this.unfinished.drop('unfinished_sending', id);
     this.running.get(id)?.abort();
     clearTimeout(this.awaited.get(id)?.timer);
     this.awaited.delete(id);
@@ -166,6 +172,7 @@ export class SendsInFlight {
   }
 
   private async land({ id, conversation, kind, file }: PendingAttachment, messageId: number): Promise<void> {
+    void this.unfinished.drop('unfinished_sending', id);
     if (kind === 'video') await KeptVideos.of(this.visit).adopt(messageId, file);
     this.arrived.add(messageId);
     if (messageId > 0 && this.find(id)) {
@@ -195,6 +202,11 @@ export class SendsInFlight {
     return this.find(id);
   }
 }
+
+const nameOf = ({ kind, name }: PendingAttachment): SentThing => {
+  if (kind === 'file') return { name };
+  return { thing: kind === 'image' ? 'picture' : kind };
+};
 
 /** Ends it when a manager changes what may be sent: the server would take all of it, and then refuse it. */
 async function whileItMayGo(

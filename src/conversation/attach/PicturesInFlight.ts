@@ -2,6 +2,8 @@ import { BehaviorSubject, Subject } from 'rxjs';
 import BrokenPicture from '~icons/material-symbols/broken-image-outline-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import type { SentThing } from '../../account/visit/sayIfCutOff.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -38,6 +40,7 @@ export class PicturesInFlight {
   /** Some of a send have arrived, and nothing of it is going any more. */
   readonly landed = new Subject<PicturesLanded>();
   private readonly visit: AccountVisit;
+  private readonly unfinished: Unfinished;
   private readonly chat: CustomerChatService;
   private readonly lastSends = new Map<string, Promise<unknown>>();
   /** In each conversation. Nobody loads one that was left. */
@@ -46,6 +49,7 @@ export class PicturesInFlight {
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
+    this.unfinished = Unfinished.of(visit);
     this.chat = new CustomerChatService(visit);
   }
 
@@ -58,6 +62,9 @@ export class PicturesInFlight {
   async begin(send: Omit<SendOnItsWay, 'id' | 'sentAfter'>): Promise<void> {
     const card = { ...send, id: ++this.sends, sentAfter: Number.POSITIVE_INFINITY };
     this.cards.next([...this.cards.value, card]);
+    const picture: SentThing = { thing: 'picture' };
+    for (const { clientKey } of card.pictures)
+      void this.unfinished.keep('unfinished_sending', clientKey, picture);
     const key = keyOf(send.conversation);
     const linesBefore = Outbox.of(this.visit, send.conversation).sendWhatWaits();
     const sent = Promise.all([this.lastSends.get(key), linesBefore]).then(() => this.sendAll(card));
@@ -70,6 +77,11 @@ export class PicturesInFlight {
 
   forget(card: SendOnItsWay): void {
     this.change(card, () => null);
+    this.isKnown(card.pictures);
+  }
+
+  private isKnown(pictures: readonly PictureBeingSent[]): void {
+    for (const { clientKey } of pictures) void this.unfinished.drop('unfinished_sending', clientKey);
   }
 
   private async sendAll(waiting: SendOnItsWay): Promise<void> {
@@ -79,6 +91,7 @@ export class PicturesInFlight {
     const arrived = await Promise.all(pictures.map((picture) => this.sendOne(send, picture)));
     if (this.visit.isOver) {
       if (arrived.includes(false)) sayWhatStaysBehind();
+      this.isKnown(pictures);
     } else if (arrived.includes(true)) {
       const shown: Promise<unknown>[] = [];
       const waitFor = (one: Promise<unknown>) => void shown.push(one);
@@ -108,6 +121,7 @@ export class PicturesInFlight {
       ),
     );
     if (outcome.ok) {
+      this.isKnown([sent]);
       const key = keyOf(send.conversation);
       this.lastArrived.set(key, Math.max(this.lastArrived.get(key) ?? 0, outcome.messageId ?? 0));
     } else if (!this.visit.isOver) {

@@ -19,6 +19,7 @@ export function openingNotice(reasonInAddress: string | null): Opening {
     return info(t('password.signInWithNew'), t('signedIn.passwordSaved'), true);
   }
   if (reasonInAddress === 'password_saved_before') return info(t('password.savedBefore'), undefined, true);
+  if (reasonInAddress === 'password_perhaps_saved') return info(t('password.perhapsSaved'), undefined, true);
   if (ended) {
     const hasNewPassword = ended.reason === 'password_reset' || ended.reason === 'password_changed';
     const title = t(WhyTheSessionEnded.titleKeyFor(ended.reason));

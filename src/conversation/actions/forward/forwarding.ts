@@ -1,4 +1,5 @@
 import Forward from '~icons/material-symbols/forward-rounded';
+import { sayIfCutOff } from '../../../account/visit/sayIfCutOff.ts';
 import { type ChatFailure, mayHaveArrived, notDone } from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
@@ -16,7 +17,7 @@ interface Failure {
 }
 
 export function forwardOne(thread: ChatThread, message: ChatMessage, target: ForwardTarget): Promise<void> {
-  return forward(thread, [message], target, ({ someRefused }) =>
+  return goOrSay(thread, [message], target, ({ someRefused }) =>
     someRefused
       ? 'This one cannot be passed on: the person who sent it asked for it not to be kept.'
       : 'That message was not passed on. Try again.',
@@ -28,13 +29,16 @@ export function forwardChosen(
   messages: readonly ChatMessage[],
   target: ForwardTarget,
 ): Promise<void> {
-  return forward(thread, messages, target, ({ someRefused, noneSent }) => {
+  return goOrSay(thread, messages, target, ({ someRefused, noneSent }) => {
     if (!someRefused) return `${noneSent ? 'They' : 'Some of them'} were not passed on. Try again.`;
     return noneSent
       ? 'That cannot be passed on: the person who sent it asked for it not to be kept.'
       : 'Some of them cannot be passed on: the person who sent them asked for them not to be kept.';
   });
 }
+
+const goOrSay: typeof forward = (thread, ...what) =>
+  sayIfCutOff(thread.visit, { thing: 'forwarded' }, () => forward(thread, ...what));
 
 /** One after the other, so that they arrive in their order. Leaving the conversation doesn't stop it; the account's end does. */
 async function forward(

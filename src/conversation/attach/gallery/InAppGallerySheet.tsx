@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import Send from '~icons/material-symbols/send-rounded';
+import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../../../account/visit/sayIfCutOff.ts';
 import { cameraChannel } from '../../../host/channels/cameraChannel.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
@@ -50,7 +52,8 @@ export function InAppGallerySheet(props: InAppGallerySheetProps) {
   }
 
   async function takeOne() {
-    const photo = await cameraChannel.takePhoto();
+    // The phone often kills the app's page behind its camera.
+    const photo = await sayIfCutOff(AccountVisit.current.value, { thing: 'photo' }, cameraChannel.takePhoto);
     if (photo && panel.current) onPhotoTaken(photo);
   }
 

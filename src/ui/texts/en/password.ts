@@ -44,6 +44,7 @@ export const password = {
   dueTitle: 'You need a new password',
   due: 'Sign in, then choose your own.',
   signInWithNew: 'Sign in with your new password.',
+  perhapsSaved: 'Your new password may have been saved. Try that one first, then the one before.',
   savedBefore:
     'The new password that you chose first was saved. Sign in with that one, not with the one you typed last.',
 } as const;
