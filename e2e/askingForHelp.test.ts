@@ -192,20 +192,25 @@ it("keeps a blocked colleague's whispers away until they are unblocked", async (
   const { organisation } = here.server;
   expect(organisation.chat.blocked[1] ?? []).toEqual([]);
   await amara.context().unroute('**/reports');
+  await jonas.getByTestId('ptt-open-channel-people').click();
+  const whisper = jonas.getByRole('button', { name: 'Hold to whisper to Amara Okafor' });
+  await whisper.hover();
+  await jonas.mouse.down();
+  await hearsMore(amara);
   await press(amara, 'Continue');
   await amara.getByRole('dialog').waitFor({ state: 'detached' });
   expect(organisation.userReports.at(-1)).toMatchObject({ kind: 'user', reason: 'threat', about: { id: 2 } });
 
-  await jonas.getByTestId('ptt-open-channel-people').click();
-  const whisper = jonas.getByRole('button', { name: 'Hold to whisper to Amara Okafor' });
   const before = await heard(amara);
-  await whisper.hover();
-  await jonas.mouse.down();
-  await sendsMore(jonas);
-  await sendsMore(jonas);
-  expect(await heard(amara)).toBeCloseTo(before, 4);
+  for (const _whisper of ['the one during which she blocked him', 'the next one']) {
+    await sendsMore(jonas);
+    await sendsMore(jonas);
+    expect(await heard(amara)).toBeCloseTo(before, 4);
+    await jonas.mouse.up();
+    await sendsNothing(jonas);
+    await jonas.mouse.down();
+  }
   await jonas.mouse.up();
-  await sendsNothing(jonas);
 
   await press(amara, 'View profile');
   await press(amara, 'Unblock');

@@ -152,6 +152,10 @@ export const PttFloorControlState = {
     return Rank.why(...ranksIn(myPriority), ...ranksIn(holderPriority));
   },
 
+  /** This person talks, or has asked to. */
+  isTheirTalk: ({ status, local }: PttFloorControlState): boolean =>
+    local && (status === 'requesting' || status === 'granted'),
+
   /** Nobody speaks, or asks to. */
   isFree: ({ status }: PttFloorControlState): boolean => status === 'idle' || status === 'released',
 

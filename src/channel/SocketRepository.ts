@@ -27,6 +27,7 @@ export type SocketRepository = Pick<
   | 'privateMessage'
   | 'handleStatus'
   | 'tellWhetherWhispersAreOpen'
+  | 'blocksChanged'
   | 'pttWhispering'
   | 'endPttWhispering'
   | 'sendLocation'

@@ -195,6 +195,11 @@ export class SocketService extends SessionEvents implements SessionOwner {
     this.session.stay.whispers.tellWhetherOpen();
   }
 
+  /** This person has blocked somebody, or lets them through again. */
+  blocksChanged(): void {
+    this.session.stay.whispers.blocksChanged();
+  }
+
   pttWhispering(targetSocketId: string): void {
     this.session.stay.whispers.pttWhispering(targetSocketId);
   }

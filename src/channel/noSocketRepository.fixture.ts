@@ -25,6 +25,7 @@ export const noSocketRepository: SocketRepository = {
   privateMessage: async () => false,
   handleStatus() {},
   tellWhetherWhispersAreOpen() {},
+  blocksChanged() {},
   pttWhispering() {},
   endPttWhispering() {},
   sos: {

@@ -1,6 +1,8 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
+import { getIt } from '../services.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
@@ -22,7 +24,11 @@ export const chat: SubjectStart = {
   },
 
   accountCame: {
-    blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
+    blockedUsers(visit) {
+      const blocked = BlockedUsers.of(visit);
+      blocked.start(visit);
+      visit.add(blocked.blockedIds.subscribe(() => getIt.get(SocketRepository).blocksChanged()));
+    },
     groupChats: (visit) => GroupChats.of(visit).start(visit),
     livePlaces: (visit) => void LivePlaceKeeper.of(visit),
     // Before the server's first answer, those without a name are those of the team that was known last.

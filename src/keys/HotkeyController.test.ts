@@ -2,7 +2,6 @@
 import { BehaviorSubject, of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import { nobodyHere } from '../channel/bloc/ParticipantsBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { HotkeySetting } from '../settings/keys/HotkeySetting.ts';
 import { SettingsController } from '../settings/SettingsController.ts';
@@ -62,7 +61,6 @@ beforeEach(async () => {
         pressedElsewhere.next(false);
       },
     },
-    participants: { state: new BehaviorSubject(nobodyHere) },
     channels: of(null),
     isTalkPageOpen: () => isTalkPageOpen,
   });

@@ -1,6 +1,5 @@
 import { combineLatest, filter, fromEvent, merge, type Observable, Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
-import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
@@ -16,7 +15,6 @@ import { followTheFocus, isFreeForAHotkey } from './isFreeForAHotkey.ts';
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
   readonly session: Pick<SocketBloc, 'channelLink' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'>;
-  readonly participants: Pick<ParticipantsBloc, 'state'>;
   /** Tells when the channels, and with them the rights there, may have changed. */
   readonly channels: Observable<unknown>;
   /** On any other page the space bar scrolls, and must not open a microphone. */
@@ -37,14 +35,14 @@ export class HotkeyController {
   }
 
   open(): void {
-    const { session, participants, channels } = this.services;
+    const { session, channels } = this.services;
     const isOutOfHearing = merge(
       fromEvent(window, 'blur'),
       appLifecycle.pipe(filter((state) => state !== 'resumed')),
     );
     for (const subscription of [
-      combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
-        () => this.hold.take(this.inputs),
+      combineLatest([session.channelLink, channels, AppPermissions.changes]).subscribe(() =>
+        this.hold.take(this.inputs),
       ),
       // The key's coming up would go unheard.
       isOutOfHearing.subscribe(() => this.letGo()),
@@ -118,17 +116,16 @@ export class HotkeyController {
     return (event.code !== 'Space' || isTalkPageOpen()) && this.inputs.enabled;
   }
 
-  /** Whether the floor is free, the session decides, and says it out loud if it isn't. */
+  /** Whether they may talk just now, the session decides, and says it out loud if they may not. */
   private get inputs(): ButtonHoldInputs {
-    const { store, session, participants } = this.services;
+    const { store, session } = this.services;
     const link = session.channelLink.value;
     const isJoined = link === 'onTheChannel' || link === 'reconnecting';
-    const whisperedTo = participants.state.value.whisper !== null;
     return {
       onPressStart: () => this.start(),
       onPressEnd: () => this.stop(),
-      enabled: isJoined && !whisperedTo && mayTalkHere(store),
-      whisperedTo,
+      enabled: isJoined && mayTalkHere(store),
+      whisperedTo: false,
       blockedBySpeaker: false,
       blockedMessage: null,
       externalActive: session.pressedElsewhere.value,

@@ -1,7 +1,6 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { Shell } from '../account/visit/Shell.ts';
 import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
-import { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { shownTab } from '../navigation/shownTab.ts';
 import { getIt } from '../services.ts';
@@ -31,7 +30,6 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
       const hotkeys = new HotkeyController({
         store,
         session: getIt.get(SocketBloc),
-        participants: getIt.get(ParticipantsBloc),
         channels: getIt.get(ChannelListBloc).state,
         isTalkPageOpen,
       });

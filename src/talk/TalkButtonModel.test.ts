@@ -130,6 +130,14 @@ it('calls whoever speaks as the directory does by now, and says that they are a 
   participants.state.next(nobodyHere);
 });
 
+it('says of their own talk that it is on, whoever begins to whisper to them meanwhile', () => {
+  session.floor.next({ ...PttFloorControlState.idle, status: 'granted', local: true });
+  hearWhisper(whisper);
+  expect(model.floor.value.line).toBe('You are speaking...');
+  session.floor.next({ ...PttFloorControlState.idle, status: 'released', local: true });
+  expect(model.floor.value.line).toBe('Ben is whispering to you...');
+});
+
 it('asks for another press after one that nobody could have heard', () => {
   session.floor.next(PttFloorControlState.withoutAVoice({}));
   expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');

@@ -3,7 +3,7 @@ import { ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
-import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { Participant } from '../channel/records/Participant.ts';
 import type { SentName } from '../channel/records/SentName.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
@@ -141,7 +141,9 @@ export class TalkButtonModel {
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
-      whisperer: whisper && nameOf(whisper, on(whisper.socketId)),
+      // Until the end of their own talk, everybody hears them.
+      whisperer:
+        whisper && !PttFloorControlState.isTheirTalk(floor) ? nameOf(whisper, on(whisper.socketId)) : null,
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:

@@ -21,7 +21,7 @@ export interface TalkSituation {
   readonly mayTalk: boolean;
   /** An operator keeps them from talking anywhere, for a while or for good. */
   readonly isRestricted: boolean;
-  /** The name of whoever whispers to this person. Null while nobody does. */
+  /** The name of whoever whispers to this person. Null while nobody does, or they talk themselves. */
   readonly whisperer: string | null;
   readonly isWhispering: boolean;
   readonly isMuted: boolean;

@@ -55,14 +55,12 @@ it('remembers what each member told, and who was there then', () => {
 });
 
 it('shows whispers both ways while they last', () => {
-  const whisperStarted = new Subject<WhisperModel>();
-  const whisperEnded = new Subject<void>();
+  const whisperToMe = new BehaviorSubject<WhisperModel | null>(null);
   const whisperingTo = new BehaviorSubject<string | null>('ada');
   const asked: string[] = [];
   const bloc = new ParticipantsBloc({
     ...noSocketRepository,
-    whisperStarted,
-    whisperEnded,
+    whisperToMe,
     whisperingTo,
     pttWhispering: (socketId) => asked.push(`pttWhispering ${socketId}`),
     endPttWhispering: () => asked.push('endPttWhispering'),
@@ -70,10 +68,10 @@ it('shows whispers both ways while they last', () => {
   expect(bloc.state.value.whisperingTo).toBe('ada');
 
   const whisper = { room: 'harbour', name: 'Kim', socketId: 'kim', target: 'me', producerId: 'p' };
-  whisperStarted.next(whisper);
+  whisperToMe.next(whisper);
   whisperingTo.next(null);
   expect(bloc.state.value).toMatchObject({ whisper, whisperingTo: null });
-  whisperEnded.next();
+  whisperToMe.next(null);
   expect(bloc.state.value.whisper).toBeNull();
 
   bloc.startWhispering('kim');

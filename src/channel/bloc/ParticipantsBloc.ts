@@ -58,8 +58,7 @@ export class ParticipantsBloc {
           whisperStatus: this.told('whisperStatus', status),
         })),
       ),
-      session.whisperStarted.pipe(map((whisper) => ({ whisper }))),
-      session.whisperEnded.pipe(map(() => ({ whisper: null }))),
+      session.whisperToMe.pipe(map((whisper) => ({ whisper }))),
       session.whisperingTo.pipe(map((whisperingTo) => ({ whisperingTo }))),
     ).subscribe((news: Partial<ParticipantsState>) => this.state.next({ ...this.state.value, ...news }));
     this.following.add(

@@ -1,4 +1,4 @@
-import { BehaviorSubject, merge, pairwise, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, merge, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -77,14 +77,14 @@ export class SocketBloc {
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
-      session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
+      session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
       session.sosStarted.subscribe((calls) => {
         AudioPlayerHelper.playAlert();
         this.sosCalls.next(calls);
       }),
       session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
-      merge(this.channelLink, this.floor).subscribe(() => this.showOnTheNotice()),
+      merge(this.channelLink, this.floor, session.whisperToMe).subscribe(() => this.showOnTheNotice()),
     ]) {
       this.following.add(subscription);
     }
@@ -348,7 +348,8 @@ export class SocketBloc {
 
   /** On the way to a channel, nobody can talk there yet. */
   private get noticeLine(): string {
-    if (this.channelLink.value === 'onTheChannel') return floorNotificationLine(this.floor.value);
+    if (this.channelLink.value === 'onTheChannel')
+      return floorNotificationLine(this.floor.value, this.session.whisperToMe.value);
     return NoticeWords.text('notice.onChannel.reconnecting');
   }
 

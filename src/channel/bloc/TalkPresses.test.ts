@@ -1,3 +1,4 @@
+import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
@@ -6,6 +7,7 @@ import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { WhisperModel } from '../records/WhisperModel.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
@@ -21,6 +23,7 @@ afterEach(() => {
 const floor = (news: Partial<PttFloorControlState>) => ({ ...PttFloorControlState.idle, ...news });
 const mine = (status: PttFloorControlState['status'], more: Partial<PttFloorControlState> = {}) =>
   floor({ status, local: true, ...more });
+const whisperToMe = { room: 'harbour', name: 'Ada', socketId: 'ada', target: 'me', producerId: 'p' };
 const soon = () => new Promise(setImmediate);
 
 /** Somebody on the channel "harbour", and what their presses come to: asking for the floor, and giving it back. */
@@ -28,17 +31,16 @@ async function onTheChannel(stored: StoredInTest = {}) {
   const store = await memoryPrefs();
   await storeAll(store, { room_name: 'harbour', display_name: 'Kim', ...stored });
   const did: string[] = [];
-  const presses = new TalkPresses(
-    {
-      ...noSocketRepository,
-      push: async (room, name) => void did.push(`push ${room} ${name}`),
-      release: async () => void did.push('release'),
-    },
-    store,
-  );
+  const session = {
+    ...noSocketRepository,
+    whisperToMe: new BehaviorSubject<WhisperModel | null>(null),
+    push: async (room: string, name: string) => void did.push(`push ${room} ${name}`),
+    release: async () => void did.push('release'),
+  };
+  const presses = new TalkPresses(session, store);
   const spoken: string[] = [];
   speakCuesWith(async (text) => spoken.push(text) > 0);
-  return { store, presses, did, spoken };
+  return { store, session, presses, did, spoken };
 }
 
 const asked = 'push harbour Kim';
@@ -81,6 +83,31 @@ describe('a press', () => {
     expect(did).toEqual([asked, givenBack]);
     expect(spoken).toEqual([]);
   });
+});
+
+it.each<[string, (presses: TalkPresses) => void, string[]]>([
+  ['a finger on the screen', (presses) => presses.start('ui'), []],
+  ['a key', (presses) => presses.start('hardware'), ['You do not have permission to talk right now.']],
+  [
+    'a key while the app is away',
+    (presses) => presses.start('service'),
+    ['You do not have permission to talk right now.'],
+  ],
+  [
+    "a tap on a headset's button",
+    (presses) => presses.toggle('service'),
+    ['You do not have permission to talk right now.'],
+  ],
+])('nobody answers a whisper before the whole channel by %s', async (_what, begin, said) => {
+  const { session, presses, did, spoken } = await onTheChannel();
+  session.whisperToMe.next(whisperToMe);
+  begin(presses);
+  expect([did, spoken]).toEqual([[], said]);
+  session.whisperToMe.next(null);
+  begin(presses);
+  session.whisperToMe.next(whisperToMe);
+  presses.toggle('service');
+  expect(did).toEqual([asked, givenBack]);
 });
 
 it.each([
@@ -399,7 +426,7 @@ it('tells on the phone’s notice who is talking', () => {
     floor({ status: 'reconnecting' }),
     mine('denied'),
   ];
-  expect(news.map(floorNotificationLine)).toEqual([
+  expect(news.map((floor) => floorNotificationLine(floor, null))).toEqual([
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',
@@ -407,5 +434,10 @@ it('tells on the phone’s notice who is talking', () => {
     'Someone is talking.',
     'Reconnecting to your channel…',
     "You're on the channel. Ready when you are.",
+  ]);
+  const whisper = { ...whisperToMe, name: 'Control Room', socketId: 's-ada' };
+  expect([mine('granted'), floor({})].map((floor) => floorNotificationLine(floor, whisper))).toEqual([
+    "You're talking.",
+    'Ada Lovelace is whispering to you. Only you can hear it.',
   ]);
 });

@@ -96,7 +96,10 @@ export class TalkPresses {
     if (this.session.sos.takesTheMicrophone) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
-    if (!room || !name.trim() || local_active || !TheTalkFloor.afterTheFloorChanged(this.floor.value)) {
+    // The answer to a whisper would be heard by everybody.
+    const isWhisperedTo = this.session.whisperToMe.value !== null;
+    const isFree = !isWhisperedTo && TheTalkFloor.afterTheFloorChanged(this.floor.value);
+    if (!room || !name.trim() || local_active || !isFree) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
       if (source === 'ui' || !room || local_active) return;
       if (isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');

@@ -31,9 +31,8 @@ export class StayEvents {
   readonly messages = new Subject<PttMessage>();
   readonly privateMessages = new Subject<PrivatePttMessage>();
   readonly locations = new Subject<readonly ReceiveUsersLocations[]>();
-  /** A member whispers to this person, until `whisperEnded`. */
-  readonly whisperStarted = new Subject<WhisperModel>();
-  readonly whisperEnded = new Subject<void>();
+  /** The whisper that this person hears, while it lasts. */
+  readonly whisperToMe = new BehaviorSubject<WhisperModel | null>(null);
   readonly whisperStatusEvents = new Subject<WhisperStatusEvent>();
   readonly micStatusEvents = new Subject<MicStatusEvent>();
   /** Another member took the floor, or gave it back. */

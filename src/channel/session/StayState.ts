@@ -31,8 +31,6 @@ export class StayState {
   currentFloorState: PttFloorControlState = PttFloorControlState.idle;
 
   whispering = false;
-  /** The socket id of the member who whispers to this person. */
-  whisperedBy: string | null = null;
   /** During a whisper, the only members or voices that are heard; null when everybody is. */
   focusedProducers: ReadonlySet<string> | null = null;
   /** As long as none of them plays, everybody is heard all the same. */

@@ -1,3 +1,4 @@
+import { distinctUntilChanged, skip } from 'rxjs';
 import { describe, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { AccountChoices } from '../../account/profile/AccountChoices.ts';
@@ -137,8 +138,9 @@ describe('a whisper to this person', () => {
   async function listening() {
     const all = await onTheChannel();
     const heard: string[] = [];
-    all.events.whisperStarted.subscribe(({ name }) => heard.push(`${name}`));
-    all.events.whisperEnded.subscribe(() => heard.push('end'));
+    all.events.whisperToMe.pipe(skip(1), distinctUntilChanged()).subscribe((whisper) => {
+      heard.push(`${whisper?.name ?? 'end'}`);
+    });
     const focus = vi.spyOn(all.session.stay.speakers, 'focusOnProducer');
     return { ...all, heard, focus };
   }
@@ -149,7 +151,6 @@ describe('a whisper to this person', () => {
     expect(focus.mock.calls).toEqual([['p1']]);
     service.tell('ptt-end-whispering', { socket_id: 'ada' });
     expect(heard).toEqual(['Ada', 'end']);
-    expect(session.stay.state.whisperedBy).toBeNull();
 
     service.tell('ptt-whispering', whisper);
     session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
@@ -170,6 +171,21 @@ describe('a whisper to this person', () => {
     expect(service.all('ptt-whisper-status')).toEqual([expect.objectContaining({ status: false })]);
     service.tell('ptt-whispering', whisper);
     expect(heard).toEqual([]);
+  });
+
+  it('ends as soon as the whisperer is blocked, and only then is everybody else heard', async () => {
+    const { service, heard, session, hooks } = await listening();
+    service.tell('new-participant-joined', { socket_id: 'ada', name: 'Ada', account_id: 7 });
+    service.tell('ptt-whispering', whisper);
+    session.stay.whispers.blocksChanged();
+    expect(heard).toEqual(['Ada']);
+    hooks.isBlocked = (userId) => userId === 7;
+    session.stay.whispers.blocksChanged();
+    const { focusedProducers, shutOutMember } = session.stay.state;
+    expect([heard, focusedProducers, shutOutMember]).toEqual([['Ada', 'end'], null, 'ada']);
+    // The service still counts it as a whisper.
+    session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
+    expect([heard.length, session.stay.state.shutOutMember]).toEqual([2, 'ada']);
   });
 
   it('finds them by either of their ids', () => {

@@ -62,13 +62,11 @@ export class Whispers extends StayPart {
     state.focusedProducers = null;
     state.shutOutMember = null;
     this.publishWhisperingTo(null);
-    if (state.whisperedBy === null) return;
-    state.whisperedBy = null;
-    stay.events.whisperEnded.next();
+    stay.events.whisperToMe.next(null);
   }
 
   whisperArrived(payload: unknown): void {
-    const { line, state, stay, session } = this;
+    const { line, stay } = this;
     const whisper = WhisperModel.fromJson(payload);
     if (!whisper) return;
     const socket_id = line.socket?.id ?? null;
@@ -76,13 +74,15 @@ export class Whispers extends StayPart {
     const for_me = whisperIsAddressedTo(target, socket_id, line.socketId);
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
     if (!for_me || !line.whisperStatus) return;
-    // Their voice is being received already, as everybody's on the channel is.
-    const isBlocked = stay.roster.isBlockedSocket(from_socket_id);
-    session.output.shutOut(isBlocked ? from_socket_id : null);
-    if (isBlocked) return;
+    if (this.shutOutIfBlocked(whisper)) return;
     stay.speakers.focusOnProducer(producer_id);
-    state.whisperedBy = from_socket_id;
-    stay.events.whisperStarted.next(whisper);
+    stay.events.whisperToMe.next(whisper);
+  }
+
+  /** Whoever is blocked in the middle of a whisper is heard no longer. */
+  blocksChanged(): void {
+    const { value: whisper } = this.stay.events.whisperToMe;
+    if (whisper && this.shutOutIfBlocked(whisper)) this.isNotWhisperedTo();
   }
 
   /** The service ends this person's own whisper too, when somebody else needs the channel more. */
@@ -107,17 +107,16 @@ export class Whispers extends StayPart {
 
   /** What the service says of whispers when it is asked for everything. */
   applyWhisperFromState(answer: unknown): void {
-    const { state } = this;
     const json = readObject(answer);
     const [whisperedBy, whisperingTo] = [json?.whispered_by, json?.whispering_to].map((id) =>
       textForm(id).trim(),
     );
-    if (state.whispering && !whisperingTo) this.ownWhisperEnded('whisper_missing_from_state');
+    if (this.state.whispering && !whisperingTo) this.ownWhisperEnded('whisper_missing_from_state');
     // Its end got lost, and the other one still hears nobody else.
     if (whisperingTo && !this.own) this.tellTheEnd();
-    if (!whisperedBy) this.session.output.shutOut(null);
-    if (whisperedBy) state.whisperedBy = whisperedBy;
-    else if (state.whisperedBy !== null) this.whisperToMeEnded();
+    if (whisperedBy) return;
+    if (this.stay.events.whisperToMe.value) this.whisperToMeEnded();
+    else this.session.output.shutOut(null);
   }
 
   /** The microphone opens once the service has taken the others off: nobody else hears the first instant. */
@@ -172,11 +171,20 @@ export class Whispers extends StayPart {
   }
 
   private whisperToMeEnded(): void {
-    const { state, stay, session } = this;
-    state.whisperedBy = null;
-    session.output.shutOut(null);
-    stay.events.whisperEnded.next();
-    session.output.resumeAllConsumers();
+    this.session.output.shutOut(null);
+    this.isNotWhisperedTo();
+  }
+
+  private isNotWhisperedTo(): void {
+    this.stay.events.whisperToMe.next(null);
+    this.session.output.resumeAllConsumers();
+  }
+
+  /** Their voice is being received already, as everybody's on the channel is. */
+  private shutOutIfBlocked({ socketId }: WhisperModel): boolean {
+    const isBlocked = this.stay.roster.isBlockedSocket(socketId);
+    this.session.output.shutOut(isBlocked ? socketId : null);
+    return isBlocked;
   }
 
   private publishWhisperingTo(target: string | null): void {

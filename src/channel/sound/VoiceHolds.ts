@@ -1,6 +1,6 @@
 import type { AirKind } from '../../voice/AirKind.ts';
 import { TheSoundComesFirst } from '../../voice/TheSoundComesFirst.ts';
-import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 
@@ -13,12 +13,13 @@ export class VoiceHolds extends SessionPart {
 
   /** Follows what the session tells. */
   start(): void {
-    const { floorControl, whisperStarted, whisperEnded, whisperingTo, sosStarted, sosEnded, disconnected } =
+    const { floorControl, whisperToMe, whisperingTo, sosStarted, sosEnded, disconnected } =
       this.session.events;
     const { session } = this;
     session.add(floorControl.subscribe((floor) => this.hold('floor', airKindOfFloor(floor))));
-    session.add(whisperStarted.subscribe(() => this.hold('whisper-in', 'voiceArriving')));
-    session.add(whisperEnded.subscribe(() => this.hold('whisper-in', null)));
+    session.add(
+      whisperToMe.subscribe((whisper) => this.hold('whisper-in', whisper ? 'voiceArriving' : null)),
+    );
     session.add(
       whisperingTo.subscribe((target) => this.hold('whisper-out', target?.trim() ? 'microphoneOpen' : null)),
     );
@@ -50,7 +51,8 @@ export class VoiceHolds extends SessionPart {
   }
 }
 
-function airKindOfFloor({ status, local }: PttFloorControlState): AirKind | null {
-  if (local && (status === 'requesting' || status === 'granted')) return 'microphoneOpen';
+function airKindOfFloor(floor: PttFloorControlState): AirKind | null {
+  const { status } = floor;
+  if (PttFloorControlState.isTheirTalk(floor)) return 'microphoneOpen';
   return status === 'granted' || status === 'busy' ? 'voiceArriving' : null;
 }

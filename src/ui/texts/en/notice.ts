@@ -6,6 +6,7 @@ export const notice = {
   someone: 'Someone',
   'onChannel.youTalk': "You're talking.",
   'onChannel.theyTalk': '{name} is talking.',
+  'onChannel.theyWhisper': '{name} is whispering to you. Only you can hear it.',
   'onChannel.asking': 'Asking for the channel…',
   'onChannel.reconnecting': 'Reconnecting to your channel…',
   'onChannel.ready': "You're on the channel. Ready when you are.",

@@ -47,6 +47,7 @@ export const notice = {
   'onChannel.ready': 'در کانال هستید. هر وقت خواستید صحبت کنید.',
   'onChannel.youTalk': 'شما در حال صحبت هستید.',
   'onChannel.theyTalk': '{name} در حال صحبت است.',
+  'onChannel.theyWhisper': '{name} با شما نجوا می‌کند. فقط شما می‌شنوید.',
   'onChannel.asking': 'در حال درخواست نوبت صحبت…',
   'onChannel.reconnecting': 'در حال اتصال دوباره به کانال شما…',
 

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { keyCodes } from './host/keys.ts';
+import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
+import { eventually, openTab, sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
+import { turn } from './visibility.ts';
+
+const here = practice();
+
+async function comes(handle: string): Promise<Page> {
+  const page = await here.newWindow();
+  await countSound(page);
+  await comeOnTheChannel(page, here.server, handle);
+  return page;
+}
+
+/** Gives what ends it. */
+async function whispers(page: Page, to: string): Promise<() => Promise<void>> {
+  await openTab(page, 'Talk');
+  await page.getByTestId('ptt-open-channel-people').click();
+  await page.getByRole('button', { name: `Hold to whisper to ${to}` }).hover();
+  await page.mouse.down();
+  return () => page.mouse.up();
+}
+
+const notAllowed = 'You do not have permission to talk right now.';
+
+it('lets nobody answer a whisper before the whole channel, however they press, but lets their SOS out', async () => {
+  const { page: mei, host } = await here.newPhone();
+  await countSound(mei);
+  const [amara, jonas] = await Promise.all([
+    comes('amara'),
+    comes('jonas'),
+    comeOnTheChannel(mei, here.server, 'mei'),
+  ]);
+  const { audio, headset, keys, speech, talkService } = host;
+  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+  await audio.connect();
+  await eventually(() => audio.route).toBe('bluetooth');
+
+  const ends = await whispers(amara, 'Mei Chen');
+  await hearsMore(mei);
+  await eventually(() => talkService.notice?.content).toBe(
+    'Amara Okafor is whispering to you. Only you can hear it.',
+  );
+  await sees(mei, 'Amara Okafor is whispering to you...');
+  const before = await heard(jonas);
+  const isRefused = async (aloud: string[]) => {
+    await eventually(() => speech.said.splice(0).map(({ text }) => text)).toEqual(aloud);
+    await sendsNothing(mei);
+    expect(here.server.signaling.roomFor('11').talk).toBeNull();
+  };
+  const pressesTheKey = async () => {
+    await keys.down(keyCodes.volumeDown);
+    await isRefused([notAllowed]);
+    await keys.up(keyCodes.volumeDown);
+  };
+  const lift = await hold(mei);
+  await isRefused([]);
+  await lift();
+  await pressesTheKey();
+  await turn(mei, 'hidden');
+  await pressesTheKey();
+  await headset.tap();
+  await isRefused([notAllowed]);
+  await turn(mei, 'visible');
+  expect(await heard(jonas)).toBeCloseTo(before, 4);
+
+  await headset.tapTwice();
+  await hearsMore(jonas);
+  await ends();
+  await hearsMore(amara);
+}, 120_000);
