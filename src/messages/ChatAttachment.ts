@@ -1,11 +1,14 @@
 import { readObject } from '../host/readers.ts';
 import { parseInteger, textForm } from '../network/contractReaders.ts';
-import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
+import { fileNameFrom } from './fileNameFrom.ts';
 
 const kinds = ['image', 'video', 'file', 'voice'] as const;
 
 /** Also the word on the wire, and the name of the file's part in an upload. */
 export type ChatAttachmentKind = (typeof kinds)[number];
+
+/** Apps write 56. */
+const mostLevels = 500;
 
 export interface ChatAttachment {
   readonly kind: ChatAttachmentKind;
@@ -31,13 +34,13 @@ export function readChatAttachment(value: unknown): ChatAttachment | null {
     kind,
     mime: textForm(json.mime),
     bytes: whole('bytes'),
-    name: withoutDirectionControls(textForm(json.name)),
+    name: fileNameFrom(json.name),
     width: whole('width'),
     height: whole('height'),
     durationMs: whole('duration_ms'),
     hasPoster: json.has_poster === true,
     canDownload: json.can_download !== false,
-    levels: textForm(json.levels),
+    levels: textForm(json.levels).slice(0, mostLevels),
   };
 }
 

@@ -1,7 +1,7 @@
 import { readText } from '../host/readers.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
-import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
 import { intAt } from './fields.ts';
+import { fileNameFrom } from './fileNameFrom.ts';
 
 export type MediaProtection = 'normal' | 'expiresOnOpen' | 'viewOnce';
 
@@ -35,7 +35,7 @@ export function chatMediaFrom(json: JsonObject | null): ChatMedia | null {
   return {
     id: intAt(json, 'id') ?? 0,
     kind: textForm(json.kind ?? 'image'),
-    name: withoutDirectionControls(textForm(json.name)),
+    name: fileNameFrom(json.name),
     width: intAt(json, 'width') ?? 0,
     height: intAt(json, 'height') ?? 0,
     durationMs: intAt(json, 'duration_ms') ?? 0,

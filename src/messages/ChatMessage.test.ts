@@ -52,6 +52,10 @@ it.each([
     { attachment: { bytes: 12, width: 0, canDownload: true, name: 'rotafdp.html' } },
   ],
   [
+    { attachment: { kind: 'file', name: `${'x'.repeat(200)}.exe` } },
+    { attachment: { name: `${'x'.repeat(100)}…${'x'.repeat(95)}.exe` } },
+  ],
+  [
     { sos: { latitude: 46.5, longitude: 8, position_source: 'last_known' } },
     { sos: { latitude: 46.5, longitude: 8, live: false } },
   ],
