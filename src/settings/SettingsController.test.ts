@@ -80,6 +80,26 @@ it('keeps a choice about calls whose answer is lost, and tells the server until 
   expect([takesCalls, settings.callsWhileOnAChannel, warning.mock.calls]).toEqual([false, false, []]);
 });
 
+it('says that a choice about calls waits for a server that lets nothing through, and asks it ever more rarely', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let asked = 0;
+  let isThrough = false;
+  axios.defaults.adapter = answering(() => {
+    asked += 1;
+    return { status: isThrough ? 200 : 403 };
+  });
+  const asking = settings.toggleCallsWhileOnAChannel(false);
+  expect(settings.callsWaitForTheServer).toBe(false);
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(settings.callsWaitForTheServer).toBe(true);
+  expect(asked).toBeLessThan(80);
+  isThrough = true;
+  await vi.advanceTimersByTimeAsync(60_000);
+  await asking;
+  expect([settings.callsWaitForTheServer, settings.callsWhileOnAChannel]).toEqual([false, false]);
+});
+
 it('goes back to what the server holds where that says no, and leaves whispers closed on this device', async () => {
   vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
   const told = { whisper: true, calls_on_channel: true };

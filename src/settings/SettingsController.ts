@@ -60,6 +60,11 @@ export class SettingsController {
     return AccountChoices.isOn(this.store, 'calls_on_channel');
   }
 
+  /** Only the server turns calls away. */
+  get callsWaitForTheServer(): boolean {
+    return AccountChoices.waitsForTheServer(this.store, 'calls_on_channel');
+  }
+
   async toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
     const wasTaken = await AccountChoices.choose(this.store, 'calls_on_channel', isOn);
     if (!wasTaken) AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));

@@ -15,8 +15,11 @@ const choices = ['whisper', 'calls_on_channel'] as const;
 type Choice = (typeof choices)[number];
 
 const triesAgainAfter = 5_000;
+const longestPause = 60_000;
 
 const telling = new InFlight<boolean>();
+/** The choices that the server was told in vain so far. */
+const untold = new Set<string>();
 
 /** When somebody chose on this device, or the server took it: what was asked before may know nothing of it. */
 let lastChoiceAt = Number.NEGATIVE_INFINITY;
@@ -37,6 +40,9 @@ export const AccountChoices = {
   changes: new Counter(),
 
   isOn: (store: Store, choice: Choice): boolean => store.getBoolValue(own(store, choice), true),
+
+  /** It may be out of reach, or something before it lets nothing through. */
+  waitsForTheServer: (store: Store, choice: Choice): boolean => untold.has(own(store, choice)),
 
   /**
    * It holds here at once, and the server is told until it has said yes or no: after a lost answer, nobody knows what it
@@ -79,10 +85,15 @@ async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> 
   const visit = AccountVisit.current.value;
   const [key, toTell] = [own(store, choice), own(store, `${choice}_to_tell`)];
   const onServer = own(store, `${choice}_on_server`);
-  for (;;) {
+  for (let wait = triesAgainAfter; ; wait = Math.min(1.5 * wait, longestPause)) {
     const isOn = store.getBoolValue(key, true);
     const wasTaken = await new CustomerProfileService(store).setChoice(choice, isOn);
-    if (wasTaken === null) await pause(triesAgainAfter, visit?.signal);
+    if (untold.has(key) !== (wasTaken === null)) {
+      if (wasTaken === null) untold.add(key);
+      else untold.delete(key);
+      AccountChoices.changes.countUp();
+    }
+    if (wasTaken === null) await pause(wait, visit?.signal);
     if (wasTaken) await store.setBoolValue(onServer, isOn);
     if (wasTaken !== null && store.getBoolValue(key, true) === isOn) {
       lastChoiceAt = performance.now();

@@ -61,13 +61,15 @@ it.each<[Question, string | undefined, string | undefined]>([
 });
 
 it('learns from answers that the clock of the device is wrong, and takes a slow line for none', async () => {
-  const off = async (minutes: number) => {
+  const off = async (minutes: number, status = 200) => {
     const date = new Date(Date.now() + minutes * 60_000).toUTCString();
-    answer = () => ({ headers: { date } });
+    answer = () => ({ status, headers: { date } });
     await ask();
     return Math.round((ServerClock.at() - Date.now()) / 60_000);
   };
   expect([await off(10), await off(-10), await off(-0.5)]).toEqual([10, -10, 0]);
+  // A gateway has a clock of its own.
+  expect([await off(180, 502), await off(180, 403)]).toEqual([0, 0]);
 });
 
 it("doesn't take the clock of the server before for that of the one in force", async () => {

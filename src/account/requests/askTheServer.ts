@@ -64,10 +64,9 @@ export async function askTheServer(path: string, question: Question = {}): Promi
     (response) => whatCameBack({ response }),
     (error) => failed(error, hasANetwork),
   );
-  if ('headers' in answer) {
-    last.cameAt = Date.now();
-    ServerClock.heard(visit, answer.headers.date);
-  }
+  if ('headers' in answer) last.cameAt = Date.now();
+  // What is busy may be a gateway, whose clock says nothing of the server's.
+  if (answer.kind === 'answered') ServerClock.heard(visit, answer.headers.date);
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 
   // The refusal that ended the visit says why, and is told for as long as nobody else has come.

@@ -39,7 +39,8 @@ export class LeftToAToast {
   isSettled({ noticeId, ...message }: AppAlert): boolean {
     return (
       isKnownOrDeleted(AppAlert.conversationOf(message), message.messageId) ||
-      ShownInThisRun.has(this.visit.scopeId, noticeId) ||
+      // A notice without an id may have come up, too.
+      (noticeId !== '' && ShownInThisRun.has(this.visit.scopeId, noticeId)) ||
       ANoticeThatWasStopped.wasStopped(noticeId)
     );
   }

@@ -1,10 +1,12 @@
 import { Subscription } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
+import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -105,6 +107,18 @@ it('keeps what groups write from hiding a notice or a private message, and both 
   groupsWrite();
   for (const { id } of toasts.showing.value) toasts.remove(id);
   expect(shown().slice(0, 2)).toEqual(['Evacuate zone 1', 'Mei sent you a message. Are you free?']);
+});
+
+it('shows what is written in a group though a notice without an id has come up', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const visit = new AccountVisit({ scopeId: 'kim', accountId: 'kim', serverId: 'harbour' });
+  AccountVisit.current.next(visit);
+  onTestFinished(() => AccountVisit.current.next(null));
+  ShownInThisRun.remember('kim', ['']);
+  showCardOf(AppAlert.of({ kind: 'message', scope: 'group', title: 'Mei: Avalanche', messageId: 7 }));
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Mei: Avalanche']);
 });
 
 it('shows what a colleague writes in a group, however much somebody else writes there', () => {

@@ -110,9 +110,12 @@ function NoticesBody({ visit }: { visit: AccountVisit }) {
         ) : entries.length === 0 ? (
           <NothingToShow bloc={bloc} />
         ) : (
-          <ul className={styles.list} aria-label="Notices">
-            {entries.map(tile)}
-          </ul>
+          <>
+            <SomeAreMissing bloc={bloc} />
+            <ul className={styles.list} aria-label="Notices">
+              {entries.map(tile)}
+            </ul>
+          </>
         )}
       </main>
     </PageBackground>
@@ -131,6 +134,17 @@ function useNoticeInTheAddress(bloc: NoticesBloc): void {
     wasOpened.current = true;
     void openNoticeDetail(notice, bloc);
   }, [notice, bloc]);
+}
+
+/** Else what happened to the account, or what was kept, would pass for all there is. */
+function SomeAreMissing({ bloc }: { bloc: NoticesBloc }) {
+  const answer = useValue(bloc.lastAnswer);
+  if (answer === null || answer === 'told') return null;
+  return (
+    <p role="status" className={styles.missing}>
+      New notices could not be loaded.
+    </p>
+  );
 }
 
 function NothingToShow({ bloc }: { bloc: NoticesBloc }) {

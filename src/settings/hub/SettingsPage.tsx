@@ -102,7 +102,11 @@ export function SettingsPage() {
         <SettingsSwitchTile
           icon={CallIcon}
           title={t('settings.callsOnChannel')}
-          subtitle={t('settings.callsOnChannelSubtitle')}
+          subtitle={t(
+            settings.callsWaitForTheServer
+              ? 'settings.callsOnChannelWaits'
+              : 'settings.callsOnChannelSubtitle',
+          )}
           value={settings.callsWhileOnAChannel}
           onChange={(isOn) => settings.toggleCallsWhileOnAChannel(isOn)}
         />

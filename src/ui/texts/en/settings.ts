@@ -16,6 +16,7 @@ export const settings = {
   callsOnChannel: 'Calls while I am on a channel',
   callsOnChannelSubtitle:
     'This only holds against people at your rank or below. Anybody ranked above you, or on a team ranked above yours, can still call you.',
+  callsOnChannelWaits: 'The server has not taken this yet. Until it does, calls may come as before.',
   callsOnChannelFailed: 'The server refused that. Calls while you are on a channel stay as they were.',
   sounds: 'Sounds',
   soundsSubtitle: 'Ringtone, app sounds and connection warnings',
