@@ -42,7 +42,9 @@ export default defineConfig({
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
             { name: 'app', test: modules('app/MyApp', 'entry/EntryScreen', 'ui/texts/NoticeWords') },
             // What an entry only sometimes shows would bring the talk screen's code with it.
-            { name: 'signIn', test: modules('entry/(?!showTheLateWord)[^/]+') },
+            { name: 'signIn', test: modules('entry/(?!showTheLateWord|ChangePasswordScreen)[^/]+') },
+            // Few ever have to see it there, and the settings show it too.
+            { name: 'password', test: modules('entry/ChangePasswordScreen') },
             // By itself, for the pages before the sign-in.
             { name: 'modals', test: modules('ui/layout/DrawnModals') },
             {
