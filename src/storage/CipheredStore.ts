@@ -43,8 +43,9 @@ export class CipheredStore implements SecureStore {
   }
 
   read(key: string): Promise<string | null> {
+    const before = this.onItsWay.get(key);
     return this.database.ask(
-      (db) => inTurn(turnOf(key), () => this.lookUp(db, key)),
+      (db) => inTurn(turnOf(key), () => this.lookUp(db, key, before)),
       () => this.known(key),
     );
   }
@@ -70,8 +71,8 @@ export class CipheredStore implements SecureStore {
     return !this.onItsWay.has(key);
   }
 
-  private async lookUp(db: IDBDatabase, key: string): Promise<string | null> {
-    const before = this.onItsWay.get(key);
+  /** `before` was on its way when this was asked for. Only that can be older than what lies there. */
+  private async lookUp(db: IDBDatabase, key: string, before?: string | null): Promise<string | null> {
     const [stored, cipherKey] = await Promise.all([
       answer<unknown>(readFrom(db, 'secure').get(key)),
       storedKey(db),
@@ -104,8 +105,8 @@ export class CipheredStore implements SecureStore {
 
   private save(key: string, value: string | null): Promise<void> {
     this.onItsWay.set(key, value);
-    const work = async (db: IDBDatabase, again: boolean) => {
-      if (again) await this.lookUp(db, key);
+    const work = async (db: IDBDatabase, again: boolean, before?: string | null) => {
+      if (again) await this.lookUp(db, key, before);
       const latest = this.onItsWay.get(key);
       if (latest === undefined) return;
       const sealed = latest === null ? undefined : await this.encipher(db, key, latest);
@@ -113,7 +114,10 @@ export class CipheredStore implements SecureStore {
       this.note(key, sealed);
       if (this.onItsWay.get(key) === latest) this.onItsWay.delete(key);
     };
-    const inItsTurn = (db: IDBDatabase, again: boolean) => inTurn(turnOf(key), () => work(db, again));
+    const inItsTurn = (db: IDBDatabase, again: boolean) => {
+      const before = this.onItsWay.get(key);
+      return inTurn(turnOf(key), () => work(db, again, before));
+    };
     return this.database.store([turnOf(key)], inItsTurn, value?.length ?? 0);
   }
 

@@ -111,6 +111,9 @@ export class PlainMirror implements PlainStore {
     const keys = new Set([key]);
     const saved = Promise.resolve().then(() => {
       this.together = null;
+      // Whoever has asked the disk meanwhile hears of what lay there before.
+      const now = ++this.now;
+      for (const one of keys) this.asOf.set(one, now);
       return this.saveTogether([...keys]);
     });
     this.together = { keys, saved };

@@ -98,6 +98,10 @@ describe('the settings of the browser', () => {
     expect(here.getStringValue('active_channel_name')).toBe('Dock');
     expect(here.getStringValue('app_theme_mode')).toBe('dark');
     await writing;
+
+    await there.setStringValue('app_theme_mode', 'light');
+    await Promise.all([here.setStringValue('app_theme_mode', 'system'), here.reload()]);
+    expect(here.getStringValue('app_theme_mode')).toBe('system');
   });
 
   it('come onto the disk together, or not at all, when they were written in the same moment', async () => {
@@ -161,6 +165,15 @@ describe('secrets in the browser', () => {
     const short = secure.write('api_token', 'last');
     expect(await secure.read('api_token')).toBe('last');
     await Promise.all([long, short]);
+  });
+
+  it('hold although another page wrote before, and somebody asks for them in the same moment', async () => {
+    const [here, there] = [await openPage(), await openPage()];
+    await there.setSecureStringValue('api_token', 'renewed');
+    const asked = here.getSecureStringValueFresh('api_token');
+    await here.setSecureStringValue('api_token', 'signed in');
+    expect(await asked).toBe('signed in');
+    expect(await (await openPage()).getSecureStringValue('api_token')).toBe('signed in');
   });
 
   it.each([
