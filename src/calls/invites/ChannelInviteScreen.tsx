@@ -13,6 +13,7 @@ import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
+import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
@@ -101,6 +102,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   }
 
   function decline(reason = '') {
+    TurnedDown.of(visit).note(invite.inviterName);
     JoinUnderWay.isSettled(visit);
     void service.decline(invite.invitationId, reason);
     close();

@@ -16,6 +16,7 @@ import { LocalNotifications } from '../../host/notifications/LocalNotifications.
 import { isWriting } from '../../ui/isWriting.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { forgetInvitations } from './forgetInvitations.ts';
@@ -196,6 +197,16 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
   vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
   await later.look();
   expect(opened).toHaveLength(2);
+});
+
+it('shows a card, and no page, for whoever asks again after two refusals', async () => {
+  for (const _ of [1, 2]) TurnedDown.of(app.visit).note('Amara Okafor');
+  asksOnto(server, 'amara', 'jonas', '12');
+  await watching();
+  expect([said, opened]).toEqual([['Amara Okafor is asking you to join Valley team'], []]);
+  asksOnto(server, 'priya', 'jonas', '11');
+  await watching();
+  expect(opened).toHaveLength(1);
 });
 
 it('makes way for a colleague who calls for help, and for each further one, and stays there as a card', async () => {

@@ -9,6 +9,7 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
@@ -139,7 +140,8 @@ export class InvitationWatch {
     if (turn === 'later') return;
     if (isOnScreen()) {
       if (this.isOpen) return;
-      if (turn === 'now') void this.open(invite);
+      const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(invite.inviterName);
+      if (turn === 'now' && !isOneOfMany) void this.open(invite);
       else this.showTheCard(invite);
     } else if (this.noticed !== id) {
       // Also where it can't be shown: each further try would chime again.
@@ -156,6 +158,8 @@ export class InvitationWatch {
     void notices.takeDown(this.store);
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
+      // It stands for a minute, and others' messages must be read meanwhile.
+      priority: 'low',
       dedupeKey: cardKey,
       duration: expiresIn * 1000,
       waitsForThem: true,

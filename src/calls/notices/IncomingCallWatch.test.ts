@@ -15,6 +15,7 @@ import { CallFlow } from '../CallFlow.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
+import { OngoingCall } from '../OngoingCall.ts';
 import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
 import { CallState } from '../records/CallState.ts';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
@@ -89,6 +90,20 @@ it('rings at once for somebody who writes, and takes the keys from them only whe
   expect([here.told(), openPages.value.length]).toEqual([['Mei is calling'], 0]);
   isWriting.next(false);
   expect([here.held(), here.told(), openPages.value.length]).toEqual([['ringtone', 'ringing'], [], 1]);
+});
+
+it('rings beside what they do from the third call on that they turn down, so that nobody keeps them from talking', async () => {
+  const open: number[] = [];
+  for (const callId of ['call-1', 'call-2', 'call-3']) {
+    here.call = wireCall('ringing', { call_id: callId });
+    if (callId === 'call-1') await comeUp('resumed');
+    else await here.pass(3000);
+    expect(here.held()).toEqual(['ringtone', 'ringing']);
+    open.push(openPages.value.length);
+    if (callId !== 'call-3') await OngoingCall.instance.flow?.hangUp();
+    await here.pass(0);
+  }
+  expect([open, here.told()]).toEqual([[1, 1, 0], ['Mei is calling']]);
 });
 
 it('still shows who calls beside an open microphone to somebody who was away from the app for a while', async () => {

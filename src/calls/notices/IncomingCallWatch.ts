@@ -14,6 +14,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CallFlow } from '../CallFlow.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import type { CallStage } from '../callSteps.ts';
+import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { CallState } from '../records/CallState.ts';
@@ -136,9 +137,10 @@ export class IncomingCallWatch {
   }
 
   /** Whatever becomes of it. Whoever is asked something before they answer hears that, and no ring. */
-  private fallSilentWith({ callId, state, isAsked }: CallFlow): void {
+  private fallSilentWith({ callId, call, state, isAsked }: CallFlow): void {
     isAsked.pipe(skip(1)).subscribe(() => this.announceAnew());
     state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
+      if (stage === 'declined') TurnedDown.of(this.visit).note(call.peerName);
       ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
       toasts.takeBack(cardKey);
       void notices.takeDownAnyRing();
@@ -147,7 +149,8 @@ export class IncomingCallWatch {
 
   private announce(ring: Ring): void {
     const { callId, isAsked } = ring.flow;
-    const turn = turnOf('call');
+    const asked = turnOf('call');
+    const turn = asked === 'now' && this.isOneOfMany(ring) ? 'soon' : asked;
     const mayRing = turn === 'now' || turn === 'soon';
     if (isAsked.value) ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
     else if (mayRing) ringtone.ringFor(callId);
@@ -157,6 +160,10 @@ export class IncomingCallWatch {
     if (appLifecycle.value !== 'resumed') return;
     if (turn === 'now' || CallPage.isInFront(ring.flow)) this.showThePage(ring);
     else this.showTheCard(ring);
+  }
+
+  private isOneOfMany({ flow }: Ring): boolean {
+    return TurnedDown.of(this.visit).isAskingOnAndOn(flow.call.peerName);
   }
 
   /** One that vibrates brings the app up over the lock screen, and stays: the phone may be in a pocket. */
@@ -180,7 +187,7 @@ export class IncomingCallWatch {
     ring.hasACard = true;
     toasts.show(t('call.beside', { name: ring.flow.call.peerName }), {
       icon: CallIcon,
-      priority: 'high',
+      priority: this.isOneOfMany(ring) ? 'low' : 'high',
       dedupeKey: cardKey,
       duration: ringsAtMost,
       waitsForThem: true,
