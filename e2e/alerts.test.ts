@@ -46,8 +46,10 @@ it('announces each thing once, in front and in the background, and makes up for 
   await eventually(() => server.requestsTo('/members')).not.toEqual([]);
   const jonas = await MemberInTest.join(server, 'jonas');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
-  await card('needs help').waitFor();
+  await page.getByTestId('ptt-emergency').waitFor();
   await eventually(shown).toEqual(['Emergency alert', 'Jonas Lindqvist needs help']);
+  // The channel's banner stands before them, and names him.
+  expect(await card('needs help').count()).toBe(0);
   expect(await page.getByRole('img', { name: /^happened \d times/ }).count()).toBe(0);
   await jonas.ask('ptt-end-sos', {});
   await eventually(shown).toEqual(['Emergency alert']);

@@ -1,4 +1,4 @@
-import { merge } from 'rxjs';
+import { distinctUntilChanged, map, merge } from 'rxjs';
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import { isSignedIn } from '../account/session/isSignedIn.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
@@ -9,6 +9,7 @@ import { channelOnScreen } from '../navigation/channelOnScreen.ts';
 import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { openModals } from '../ui/layout/modals.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
@@ -34,10 +35,14 @@ export const alerts: SubjectStart = {
     noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),
     // What a toast tells of may stand before the person now, by whichever way they went there.
-    whatIsOnScreen: ({ running }) =>
-      running.add(
-        merge(conversationOnScreen, channelOnScreen).subscribe(() => AppNotifications.instance.lookAgain()),
-      ),
+    whatIsOnScreen({ running }) {
+      const isCovered = openModals.pipe(
+        map(({ length }) => length > 0),
+        distinctUntilChanged(),
+      );
+      const changes = merge(conversationOnScreen, channelOnScreen, isCovered);
+      running.add(changes.subscribe(() => AppNotifications.instance.lookAgain()));
+    },
   },
 
   later: {

@@ -68,6 +68,8 @@ it("tells whoever has the channel's banner before them of nobody whom it names",
   void showDialog(() => null);
   raise('Mei needs help', { channelId: '7' });
   expect(shown()).toEqual(['Kofi needs help', 'Help in a chat', 'Mei needs help']);
+  dismissAllModals();
+  expect(shown()).toEqual(['Kofi needs help', 'Help in a chat']);
 });
 
 it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', async () => {
