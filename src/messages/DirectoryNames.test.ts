@@ -12,3 +12,11 @@ it('shows of a name as long as a book the beginning, whether the directory or a 
   names.rememberAll([{ id: 7, name: book, handle: '', role: '' }]);
   expect(names.nameOver('s', 'Control Room')).toBe(shown);
 });
+
+it('lets no name turn the words around it, or cover them', () => {
+  const shown = (name: string) => new DirectoryNames().label(null, name);
+  expect(shown('\u202erofakO aramA')).toBe('rofakO aramA');
+  expect(shown(`Z${'\u0301'.repeat(50)}oe`)).toBe(`Z${'\u0301'.repeat(4)}oe`);
+  expect(shown('\u202e')).toBe('Someone');
+  expect(shown('مهرداد کریمی')).toBe('مهرداد کریمی');
+});

@@ -1,6 +1,7 @@
 import { Counter } from '../Counter.ts';
 import type { Participant } from '../channel/records/Participant.ts';
 import type { SentName } from '../channel/records/SentName.ts';
+import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
 import { isGuest } from './isGuest.ts';
 
 interface Named {
@@ -12,11 +13,15 @@ interface Named {
 
 /** In characters. One as long as a book would hold up the page, and one of 200 pushes the talk button off the screen. */
 const longestName = /^.{60}/su;
+/** No script needs more above and below a letter. A tower of them covers the names around it. */
+const towerOfMarks = /(\p{M}{4})\p{M}+/gu;
 
+/** Nothing in a name turns around, or hides, what is said of its owner. */
 function toRead(name: SentName): string {
   const whole = name.valueOf().trim();
   const start = longestName.exec(whole)?.[0] ?? whole;
-  return start === whole ? whole : `${start}…`;
+  const readable = withoutDirectionControls(start).replace(towerOfMarks, '$1');
+  return start === whole ? readable : `${readable}…`;
 }
 
 /** Who is who, for those that hold only an id: everybody whom the directory has named to the account in force. */
