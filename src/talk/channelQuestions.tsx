@@ -1,20 +1,10 @@
-import { defer, distinctUntilChanged, filter, map, skip } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import { askToEndTheCall } from '../calls/askToEndTheCall.ts';
 import { WhatLeavingEndsNow } from '../calls/WhatLeavingEndsNow.tsx';
-import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
-import { OwnSos } from '../channel/sos/OwnSos.ts';
-import { getIt } from '../services.ts';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../ui/layout/lockSafePopup.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import styles from './channelQuestions.module.css';
-
-const callsForHelp = defer(() => getIt.get(SocketBloc).ownSos).pipe(
-  map(OwnSos.isOn),
-  distinctUntilChanged(),
-  skip(1),
-  filter(Boolean),
-);
 
 /**
  * What the person is asked before they change channels. Closing a question counts as no. An invitation that was taken
@@ -41,14 +31,5 @@ export const channelQuestions = {
       yes: { label: t('ptt.dial.confirm') },
     }),
 
-  endTheCall: (channel: string): Promise<boolean> =>
-    askQuestion({
-      ...lockSafePopup,
-      title: t('ptt.oneAtATime'),
-      body: t('ptt.oneAtATime.call', { channel }),
-      no: { label: t('ptt.oneAtATime.stayOnCall'), key: 'stay-on-the-call' },
-      yes: { label: t('ptt.oneAtATime.joinTheChannel'), key: 'join-the-channel' },
-      // The page of their SOS hides the question, and without the channel nobody hears them.
-      saidOtherwise: callsForHelp,
-    }),
+  endTheCall: askToEndTheCall,
 };

@@ -9,9 +9,14 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { openChannelInvite } from './ChannelInviteScreen.tsx';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
+
+const askToEndTheCall = vi.hoisted(() => vi.fn<(channel: string) => Promise<boolean>>());
+vi.mock('../askToEndTheCall.ts', () => ({ askToEndTheCall }));
 
 afterEach(() => {
   cleanup();
@@ -39,7 +44,7 @@ it.each([
   const asked = app.holdNextAnswer();
   fireEvent.click(screen.getByTestId('invite-join'));
   const answer = await asked;
-  expect(screen.getByTestId('invite-decline')).toHaveProperty('disabled', true);
+  await vi.waitFor(() => expect(screen.getByTestId('invite-decline')).toHaveProperty('disabled', true));
   act(() => void vi.advanceTimersByTime(1000));
   await closed;
   unmount();
@@ -97,4 +102,36 @@ it.each<[string, FakeAnswer]>([
   if (way.startsWith('asks')) isSettled.next();
   else join();
   await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+});
+
+it('asks whoever is on a call before anybody reads that they join, and once', async () => {
+  const app = await AccountInTest.start();
+  aQuietChannel(app.store);
+  vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
+  ActiveCallGuard.instance.connected('7');
+  onTestFinished(() => ActiveCallGuard.instance.reset());
+  pendingChannelJoin.next(null);
+  const json = { invitation_id: 5, channel_id: 12, channel_name: 'Valley team', expires_in: 60 };
+  void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
+  const page = openPages.value.at(-1);
+  render(page?.kind === 'pushed' && page.content);
+  const join = () => fireEvent.click(screen.getByTestId('invite-join'));
+  askToEndTheCall.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  await act(async () => join());
+  expect(askToEndTheCall).toHaveBeenCalledExactlyOnceWith('Valley team');
+  expect([app.asked, hangUp.mock.calls]).toEqual([[], []]);
+  expect(openPages.value).toContain(page);
+
+  let isHeard = false;
+  app.answer = () => (isHeard ? answerWith({ ...json, status: 'accepted' }) : { status: 429 });
+  join();
+  await vi.waitFor(() => expect(app.asked).not.toEqual([]));
+  await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false), 5_000);
+  expect(hangUp).not.toHaveBeenCalled();
+  isHeard = true;
+  join();
+  await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+  expect([hangUp.mock.calls.length, askToEndTheCall.mock.calls.length]).toEqual([1, 2]);
 });

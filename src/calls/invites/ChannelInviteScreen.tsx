@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { NEVER, type Observable } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
@@ -13,6 +13,8 @@ import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
+import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
+import { askToEndTheCall } from '../askToEndTheCall.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
@@ -81,10 +83,14 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
     return () => following.unsubscribe();
   }, [makeWay, answering, close]);
   const service = new ChannelInvitesService({ visit });
+  const channel = invite.channelName || invite.channelId;
+  const endOfTheCall = useRef<(() => void) | null>(null);
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
     if (anSosKeepsThemHere()) return;
+    endOfTheCall.current ??= await agreeToEndTheCall(channel, askToEndTheCall);
+    if (!endOfTheCall.current || visit.isOver) return;
     JoinUnderWay.begins(visit, invite);
     setJoining('now');
     const answer = await service.accept(invite.invitationId);
@@ -93,10 +99,11 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
       setJoining('unanswered');
       return sayWhyNotJoined('unreachable');
     }
-    // First, or it would take along a question that the join asks, as during a call.
     close();
-    if (answer !== 'refused' && answer.status === 'accepted')
+    if (answer !== 'refused' && answer.status === 'accepted') {
+      endOfTheCall.current();
       return pendingChannelJoin.next(invite.channelId);
+    }
     JoinUnderWay.isSettled(visit);
     sayWhyNotJoined('ended');
   }
@@ -116,7 +123,6 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
     if (reason) decline(reason);
   }
 
-  const channel = invite.channelName || invite.channelId;
   return (
     <main className={CallPalette.page} aria-label={`${invite.inviterName} is asking you to join ${channel}`}>
       <div className={styles.column}>

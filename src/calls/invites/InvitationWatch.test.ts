@@ -16,7 +16,9 @@ import { LocalNotifications } from '../../host/notifications/LocalNotifications.
 import { isWriting } from '../../ui/isWriting.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
+import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { forgetInvitations } from './forgetInvitations.ts';
@@ -24,6 +26,9 @@ import { InvitationWatch } from './InvitationWatch.ts';
 import { InvitePress } from './InvitePress.ts';
 import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
+
+const question = vi.hoisted(() => ({ answer: async (_channel: string) => true }));
+vi.mock('../askToEndTheCall.ts', () => ({ askToEndTheCall: (channel: string) => question.answer(channel) }));
 
 const notices = ChannelInviteNotifications.instance;
 let server: PracticeServer;
@@ -280,6 +285,29 @@ it('joins nobody who calls for help, and offers the invitation again afterwards'
   channel.ownSos.next({ kind: 'none' });
   await watch.look();
   expect(opened).toEqual([invitation.id]);
+});
+
+it('asks whoever is on a call before it tells the server that they join', async () => {
+  const guard = ActiveCallGuard.instance;
+  guard.connected('7');
+  onTestFinished(() => guard.reset());
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  appLifecycle.next('hidden');
+  const watch = await watching();
+  appLifecycle.next('resumed');
+  for (const theyAgree of [false, true]) {
+    const ask = vi.spyOn(question, 'answer').mockImplementation(async () => {
+      expect([invitation.status, hangUp.mock.calls.length]).toEqual(['pending', 0]);
+      return theyAgree;
+    });
+    await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+    await watch.look();
+    expect(ask).toHaveBeenCalledExactlyOnceWith('Valley team');
+    ask.mockRestore();
+    const ended = theyAgree ? ['accepted', 1, '12'] : ['pending', 0, null];
+    expect([invitation.status, hangUp.mock.calls.length, pendingChannelJoin.value]).toEqual(ended);
+  }
 });
 
 it('does not answer for one account what was pressed for another', async () => {

@@ -9,6 +9,8 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
+import { askToEndTheCall } from '../askToEndTheCall.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
@@ -47,7 +49,7 @@ export class InvitationWatch {
   private readonly service: ChannelInvitesService;
   /** Opened or answered: they are not shown again. */
   private readonly seen = new Set<number>();
-  private noticed = 0;
+  private noticed: ChannelInvite | null = null;
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
@@ -107,18 +109,24 @@ export class InvitationWatch {
 
   private async answer(press: InvitePress): Promise<void> {
     const { visit } = this;
+    let endTheCall: (() => void) | null = null;
     // Whatever they had pressed before is overtaken.
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       if (anSosKeepsThemHere()) return;
+      const channel = this.noticed?.invitationId === press.invitationId ? this.noticed.channelName : '';
+      endTheCall = await agreeToEndTheCall(channel, askToEndTheCall);
+      if (!endTheCall || visit.isOver) return;
       JoinUnderWay.begins(visit, press);
     }
     const telling = InvitePress.tellTheServer(press, this.service, this.store);
     // A "no" may take long to get through.
     const outcome = press.action === 'invite-decline' ? 'taken' : await telling;
     // A join that did not get through is offered again, for as long as the invitation stands.
-    if (outcome === 'taken') this.seen.add(press.invitationId);
-    else if (!visit.isOver) {
+    if (outcome === 'taken') {
+      this.seen.add(press.invitationId);
+      endTheCall?.();
+    } else if (!visit.isOver) {
       JoinUnderWay.isSettled(visit);
       sayWhyNotJoined(outcome);
     }
@@ -143,9 +151,9 @@ export class InvitationWatch {
       const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(invite.inviterName);
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
       else this.showTheCard(invite);
-    } else if (this.noticed !== id) {
+    } else if (this.noticed?.invitationId !== id) {
       // Also where it can't be shown: each further try would chime again.
-      this.noticed = id;
+      this.noticed = invite;
       await notices.show(invite, this.store);
     }
   }

@@ -1,0 +1,22 @@
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { OngoingCall } from './OngoingCall.ts';
+
+/**
+ * Nobody is in a call and on a channel at the same time. Gives what ends the call, for when the channel is certain, or
+ * null when they would rather stay on it.
+ */
+export async function agreeToEndTheCall(
+  channel: string,
+  ask: (channel: string) => Promise<boolean>,
+): Promise<(() => void) | null> {
+  const { canStartCall, callId } = ActiveCallGuard.instance;
+  if (canStartCall) return () => {};
+  if (!(await ask(channel || t('ptt.aChannel')))) return null;
+  return () => {
+    OneVoicePath.instance.forgetTheChannelLeft();
+    // The server may take its time to hear of it. The voice is free at once.
+    if (ActiveCallGuard.instance.callId === callId) void OngoingCall.instance.hangUp();
+  };
+}
