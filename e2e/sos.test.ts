@@ -6,7 +6,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsMore, sendsNothing } from './sound.ts';
-import { eventually, openTab, press, sees } from './steps.ts';
+import { eventually, openAnew, openTab, press, sees } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
@@ -248,19 +248,36 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   await sendsNothing(page);
 });
 
-it('tells whoever is not heard any more after a reload, and lets them call again', async () => {
-  const page = await here.newWindow();
+it('goes on when its page is loaded again, and asks whoever comes back in another window', async () => {
+  const { server } = here;
+  let page = await here.newWindow();
   await countSound(page);
-  await comeOnTheChannel(page, here.server, 'diego');
+  await comeOnTheChannel(page, server, 'diego');
   await press(page, 'Quick controls');
   await press(page, 'SOS');
   await says(page, 'Speak Now');
   await page.reload();
+  await says(page, 'Speak Now');
+  await sendsMore(page);
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+
+  // Nobody has it yet when the page is loaded again.
+  const heal = server.disturb('ptt-start-sos', { answers: 0, times: Infinity });
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await says(page, 'Sending your SOS');
+  await page.reload();
+  await says(page, 'Sending your SOS');
+  heal();
+  await says(page, 'Speak Now');
+  await sendsMore(page);
+
+  page = await openAnew(page);
   await says(page, 'Your SOS has stopped');
   await sees(page, 'Nobody hears you any more.');
   await press(page, 'Try again');
   await says(page, 'Speak Now');
-  await sendsMore(page);
 
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);

@@ -5,7 +5,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { firewallStops } from './firewall.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
-import { eventually, press, sees, signIn } from './steps.ts';
+import { eventually, openAnew, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
@@ -147,7 +147,7 @@ it('is ended by no trouble of the line or the service', async () => {
 
 it('ends in each channel and in the records, whatever was begun since', async () => {
   const { server } = here;
-  const page = await here.newWindow();
+  let page = await here.newWindow();
   await page.clock.install();
   await comeOnTheChannel(page, server, 'amara');
   const comeOn = async (name: string, button: string) => {
@@ -171,7 +171,7 @@ it('ends in each channel and in the records, whatever was begun since', async ()
   await press(page, 'Quick controls');
   await callsForHelp();
   await eventually(() => reported('sos_start')).toHaveLength(1);
-  await page.reload();
+  page = await openAnew(page);
   await says(page, 'Your SOS has stopped');
   // Back on the channel, they can't take it back yet.
   const heal = server.disturb('ptt-end-sos', { code: 'service_unavailable', times: Infinity });

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, press, sees } from './steps.ts';
+import { eventually, openAnew, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -69,26 +69,35 @@ it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides
 
 it('stays one call for the others when its page is loaded again, and goes with "End SOS" or "Close"', async () => {
   const { server } = here;
-  const [amara, jonas] = [await here.newWindow(), await here.newWindow()];
+  let amara = await here.newWindow();
+  const jonas = await here.newWindow();
+  await countSound(jonas);
   await Promise.all([comeOnTheChannel(amara, server, 'amara'), comeOnTheChannel(jonas, server, 'jonas')]);
   const isEnded = () => banner(jonas).waitFor({ state: 'hidden' });
-  async function callsAndLoadsThePageAgain() {
+  const callsForHelp = async () => {
+    await press(amara, 'Quick controls');
     await press(amara, 'SOS');
     await live(amara);
     await banner(jonas).waitFor();
-    await amara.reload();
+  };
+  const comesInAnotherWindow = async () => {
+    amara = await openAnew(amara);
     await amara.getByRole('heading', { name: 'Your SOS has stopped' }).waitFor();
     await sees(amara, /^Others may still see your SOS/);
-  }
-  await press(amara, 'Quick controls');
-  await callsAndLoadsThePageAgain();
+  };
+  await callsForHelp();
+  await amara.reload();
+  await live(amara);
+  await speaks(jonas);
+  await hearsMore(jonas);
+  await comesInAnotherWindow();
   await press(amara, 'Try again');
   await live(amara);
   await press(amara, 'End SOS');
   await isEnded();
 
-  await press(amara, 'Quick controls');
-  await callsAndLoadsThePageAgain();
+  await callsForHelp();
+  await comesInAnotherWindow();
   await press(amara, 'Close');
   await sees(amara, 'Nobody is speaking.');
   await isEnded();

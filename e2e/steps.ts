@@ -40,6 +40,15 @@ export async function signIn(page: Page, Email: string, Password = 'clearskies')
   await press(page, 'Sign in');
 }
 
+/** Closes the window, and opens the app in another one of the same browser. */
+export async function openAnew(page: Page): Promise<Page> {
+  const next = await page.context().newPage();
+  const { origin } = new URL(page.url());
+  await page.close();
+  await next.goto(origin);
+  return next;
+}
+
 /** The page of the one who is in. */
 export const isIn = (page: Page, name: string) =>
   page.getByRole('main', { name: `Signed in as ${name}`, exact: true }).waitFor();

@@ -43,6 +43,7 @@ const uploadLimitKey: PlainKey = 'upload_limit_mb';
 /** They don't say whose they are. */
 const channelKeys: readonly PlainKey[] = [
   'room_name',
+  'room_name_noted',
   'socket_id',
   'customer_channel_cache',
   'approved_map_tile_url_template',

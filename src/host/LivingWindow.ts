@@ -22,6 +22,8 @@ const closingTakes = 200;
 /** The longest way from the end of a page to the first line of the same one, loaded again. */
 const reloadTakes = 1_500;
 const markHoldsFor = 30_000;
+/** Whoever comes back later has got help, or gone about other things, and may not expect to be heard. */
+const goesOnWithin = 10 * 60_000;
 
 /** What can't be taken away from the window that it runs in. */
 export type Unmovable = 'call' | 'sos';
@@ -42,6 +44,8 @@ export class LivingWindow {
   readonly where = new BehaviorSubject<WhereTheAppLives>('asking');
   /** The app goes on in another window, so this one ends without a goodbye to the server. */
   goesOnElsewhere = false;
+  /** It ran in this window a moment ago: whoever uses it has only loaded the page again, and is where they were. */
+  isLoadedAgain = false;
   /** Handed in by those who know. */
   runs: () => Unmovable | null = () => null;
 
@@ -58,7 +62,8 @@ export class LivingWindow {
         await firstValueFrom(timer(closingTakes));
         isFree = await this.isFree();
       }
-      const isOurs = isFree || (wasLeftLiving() && (await this.takeOver()));
+      const isOurs = isFree || (leftLiving() < markHoldsFor && (await this.takeOver()));
+      this.isLoadedAgain = isOurs && leftLiving() < goesOnWithin;
       // Not earlier: the page may be loaded again before it is back.
       sessionMarks()?.removeItem(name);
       if (!isOurs) await this.wait();
@@ -174,8 +179,11 @@ export class LivingWindow {
 const runsIn = (answer: Word | null): Unmovable | null =>
   answer !== null && typeof answer === 'object' ? answer.runs : null;
 
-/** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
-const wasLeftLiving = () => ago(Number(sessionMarks()?.getItem(name))) < markHoldsFor;
+/**
+ * How long ago. A page that was living when it was left has its place back. A copy of its tab has no mark: it was still
+ * open.
+ */
+const leftLiving = () => ago(Number(sessionMarks()?.getItem(name)));
 
 /** A browser may refuse these and store the rest. */
 function sessionMarks(): Storage | null {

@@ -1,6 +1,5 @@
 /** What the settings store keeps, each name letter for letter as devices have it. */
 type PlainName =
-  | 'BackgroundService'
   | 'account_profiles'
   | 'active_account_id'
   | 'active_base_url'
@@ -86,6 +85,7 @@ type PlainName =
   | 'phone_keys_learned'
   | `prepared_messages_${'global' | 'groups' | 'mine_too' | 'on' | 'operator' | 'private' | 'revision'}`
   | 'room_name'
+  | 'room_name_noted'
   | `said_once_${string}`
   | 'seen_rank'
   | 'seen_team_rank'

@@ -8,6 +8,7 @@ import {
   pttSessionServiceChannel as service,
 } from '../host/channels/pttSessionServiceChannel.ts';
 import type { HostArguments } from '../host/HostLink.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -17,7 +18,8 @@ type OnAction = (action: PttServiceAction) => Promise<void>;
 
 /**
  * The app's side of the phone's push-to-talk service, which keeps a channel alive while the app is away: it shows the
- * channel in a notice and hears the talk and SOS keys. A browser has none, and a channel there lasts as long as its page.
+ * channel in a notice and hears the talk and SOS keys. A browser has none, and keeps a channel only for a page that is
+ * loaded again.
  */
 export class PttSessionServiceController {
   static readonly instance = new PttSessionServiceController();
@@ -124,7 +126,7 @@ export class PttSessionServiceController {
     const active = this.runs.value;
     const known = { active, running: false, channelName, content: status || null, leaveRequested: false };
     const state = await service.getSessionState();
-    if (state === 'notAvailable') return known;
+    if (state === 'notAvailable') return { ...known, active: active || LivingWindow.instance.isLoadedAgain };
     // The phone may have kept the channel, and nobody is taken off it because the answer is late.
     return state === 'noAnswerYet' ? { ...known, active: true } : state;
   }

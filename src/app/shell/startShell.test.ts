@@ -256,7 +256,7 @@ it('says that the person has gone while there is still a session to say it with'
 
 it.each([
   ['ptt', 'harbour'],
-  ['channel_join', null],
+  ['channel_join', ''],
 ])('ends a talk by a headset when the right "%s" is taken away', async (right, room) => {
   await start();
   await device.store.setStringValue('room_name', 'harbour');

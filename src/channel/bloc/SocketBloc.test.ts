@@ -314,7 +314,7 @@ it('leaves nothing behind when the organisation takes the channel away', async (
   await pass(10);
   expect(bloc.state.value.kind).toBe('LeaveState');
   expect(bloc.channelLink.value).toBe('notOnAChannel');
-  expect(store.getStringValue('room_name')).toBeNull();
+  expect(store.getStringValue('room_name')).toBe('');
   expect(PresenceHeartbeat.instance.channelId).toBe('');
   expect(stopSession).toHaveBeenCalledOnce();
   // It waits until somebody looks.
@@ -345,7 +345,7 @@ describe('a page that begins with a channel from before', () => {
     const { bloc, store } = await person(before);
     await bloc.restoreJoinedSession();
     expect(bloc.state.value.kind).toBe('LeaveState');
-    expect(store.getStringValue('room_name')).toBeNull();
+    expect(store.getStringValue('room_name')).toBe('');
   });
 
   it('lets somebody join who has left it by the notice and sets out again at once', async () => {

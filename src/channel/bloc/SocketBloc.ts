@@ -11,7 +11,7 @@ import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
-import { joinedChannelId } from '../joinedChannelId.ts';
+import { joinedChannelId, noteJoinedChannel } from '../joinedChannelId.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
@@ -144,9 +144,9 @@ export class SocketBloc {
     const leavesAnother = this.channelLink.value !== 'notOnAChannel';
     if (isTheirWish) this.choices += 1;
     this.presses.startOver({ isTheirWish });
-    this.forget('room_name');
+    noteJoinedChannel(this.store, '');
     if (leavesAnother) this.session.closeSocketForSwitch({ isTheirWish });
-    this.forget('socket_id');
+    void this.store.removeKey('socket_id');
     this.keep('active_channel_id', room);
     this.keep('display_name', displayName);
     this.tell({ kind: 'SocketConnecting', isTheirWish });
@@ -173,7 +173,7 @@ export class SocketBloc {
   lookForTheChannel(): void {
     this.wish += 1;
     const room = this.stored('active_channel_id');
-    this.keep('room_name', room);
+    noteJoinedChannel(this.store, room);
     void this.keepTheAppAwake();
     this.takeUp(room);
     this.tell({ kind: 'SocketReconnecting' });
@@ -184,7 +184,7 @@ export class SocketBloc {
     return PttSessionServiceController.instance.startSession(this.channelName, this.noticeLine);
   }
 
-  /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */
+  /** A page that begins takes up the channel that was kept for it. Where none was kept, it is left. */
   restoreJoinedSession(): Promise<void> {
     this.restoring ??= this.restore().finally(() => {
       this.restoring = null;
@@ -206,16 +206,16 @@ export class SocketBloc {
     isLate = true;
     if (wish !== this.wish || this.channelLink.value !== 'notOnAChannel') return;
     const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
-    const isKept = room && name && (await phone.restoreActiveSession());
+    const isKept = await phone.restoreActiveSession();
     if (wish !== this.wish) return;
-    if (!isKept) {
+    if (isKept && room && name) {
+      this.takeUp(room);
+      this.tell({ kind: 'SocketJoinedRoom', joined: false });
+    } else if (!isKept) {
       if (room && name) this.leave({ isTheirWish: false });
       // However long ago that was: only they know whether they still need help.
       if (wasCalling) this.session.sos.noChannelComes();
-      return;
     }
-    this.takeUp(room);
-    this.tell({ kind: 'SocketJoinedRoom', joined: false });
   }
 
   private takeUp(room: string): void {
@@ -234,8 +234,8 @@ export class SocketBloc {
     this.wish += 1;
     // While it is still known which channel the floor belongs to.
     this.presses.startOver({ isTheirWish });
-    this.forget('room_name');
-    this.forget('socket_id');
+    noteJoinedChannel(this.store, '');
+    void this.store.removeKey('socket_id');
     this.isLeaving = true;
     this.session.leaveChannel();
     this.isLeaving = false;
@@ -303,7 +303,11 @@ export class SocketBloc {
   }
 
   private noteWhetherAChannelComes(): void {
-    if (!this.mayComeOntoAChannel) this.session.sos.noChannelComes();
+    const phone = PttSessionServiceController.instance;
+    if (this.mayComeOntoAChannel) return;
+    this.session.sos.noChannelComes();
+    // It would go on catching the talk keys.
+    if (phone.runs.value) void phone.stopSession();
   }
 
   /** A session that has ended is renewed without a word, once. */
@@ -390,10 +394,6 @@ export class SocketBloc {
   /** At once in memory. The disk follows in its own time. */
   private keep(key: PlainKey, value: string): void {
     if (value !== this.store.getStringValue(key)) void this.store.setStringValue(key, value);
-  }
-
-  private forget(key: 'room_name' | 'socket_id'): void {
-    void this.store.removeKey(key);
   }
 }
 

@@ -5,6 +5,7 @@ import { quietly } from '../../network/quietly.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { noteJoinedChannel } from '../joinedChannelId.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
@@ -53,7 +54,7 @@ export class JoinAnswer extends StayPart {
   }
 
   private accept(): number {
-    const { line, stay } = this;
+    const { line, stay, session } = this;
     const { lifecycle } = stay;
     if (lifecycle.phase !== 'admissionPending') {
       lifecycle.beginAttempt('service', 'joined-room arrived unasked');
@@ -63,7 +64,7 @@ export class JoinAnswer extends StayPart {
     this.trace('join.accepted', { socket_id: socketId ?? null });
     if (socketId) {
       line.rememberSocket(socketId);
-      this.keep('socket_id', socketId);
+      if (!line.isCallSession) void session.store.setStringValue('socket_id', socketId);
     }
     return lifecycle.joinGeneration;
   }
@@ -94,7 +95,8 @@ export class JoinAnswer extends StayPart {
     const { line, state, stay, session } = this;
     const { recovery, events } = stay;
     state.currentRoom = room;
-    this.keep('room_name', room);
+    // A call is no channel that the person is on.
+    if (!line.isCallSession) noteJoinedChannel(session.store, room);
     this.joinSetupMovedOn('receivePreparing', 'channel recorded');
     this.trace('join.room_recorded', { room });
     events.joinedRoom.next();
@@ -174,11 +176,6 @@ export class JoinAnswer extends StayPart {
 
   private trace(what: string, fields: Answer = {}): void {
     VoiceTrace.event(what, { join_generation: this.stay.lifecycle.joinGeneration, ...fields });
-  }
-
-  /** A call is no channel that the person is on. */
-  private keep(key: 'socket_id' | 'room_name', value: string): void {
-    if (!this.line.isCallSession) void this.session.store.setStringValue(key, value);
   }
 }
 

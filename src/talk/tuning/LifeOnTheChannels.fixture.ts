@@ -9,7 +9,7 @@ import { turnOf, turnsOf } from '../../calls/interruptions/turnOf.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import type { ChannelListState } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { joinedChannelId } from '../../channel/joinedChannelId.ts';
+import { joinedChannelId, noteJoinedChannel } from '../../channel/joinedChannelId.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -166,7 +166,7 @@ class VoiceService {
     await pause(100);
     if (this.wanted !== room || this.isThere || !this.socketId) return;
     this.isThere = true;
-    void this.store.setStringValue('room_name', room);
+    noteJoinedChannel(this.store, room);
     void this.store.setStringValue('socket_id', this.socketId);
     this.events.joinedRoom.next();
     if (!OwnSos.isOn(this.events.ownSos.value)) return;
@@ -236,15 +236,31 @@ export class LifeOnTheChannels {
     return life;
   }
 
-  /** The page is gone in the middle of whatever there was, and another one begins on what it has stored. */
-  async loadThePageAnew({ whose = 'ada', listTakes = 0 } = {}): Promise<void> {
+  /**
+   * The page is gone in the middle of whatever there was, and another one begins on what it has stored. `isKept`: by the
+   * phone, or for a window that is only loaded again.
+   */
+  async loadThePageAnew({
+    whose = 'ada',
+    listTakes = 0,
+    isKept = false,
+    meanwhile,
+  }: {
+    whose?: string;
+    listTakes?: number;
+    isKept?: boolean;
+    meanwhile?: (store: SharedPrefsStorageService) => unknown;
+  } = {}): Promise<void> {
     const { list, store } = this;
     const room = joinedChannelId(store);
+    const sos = this.session.ownSos.value;
     this.end();
-    await store.setStringValue('room_name', room);
+    noteJoinedChannel(store, room);
+    await meanwhile?.(store);
     ActiveCallGuard.instance.reset();
     list.next({ ...list.value, isLoading: true });
-    this.thePageBegins(whose);
+    vi.spyOn(PttSessionServiceController.instance, 'restoreActiveSession').mockResolvedValue(isKept);
+    this.thePageBegins(whose, sos);
     await vi.advanceTimersByTimeAsync(0);
     if (listTakes > 0) setTimeout(() => this.theListComes(), listTakes);
     else this.theListComes();
@@ -257,7 +273,7 @@ export class LifeOnTheChannels {
     OneVoicePath.instance.forgetTheChannelLeft();
   }
 
-  private thePageBegins(scopeId = 'ada'): void {
+  private thePageBegins(scopeId = 'ada', sos = OwnSos.none): void {
     const { store } = this;
     this.service = new VoiceService(store);
     const { session } = this.service;
@@ -284,6 +300,7 @@ export class LifeOnTheChannels {
     });
     session.onSosKeptOut = () => this.tuning.isKeptOut();
     session.onRejoinRefused = (refusal) => this.tuning.isRefused(refusal);
+    if (OwnSos.isOn(sos)) session.ownSos.next({ kind: OwnSos.isOut(sos) ? 'unconfirmed' : 'sending' });
     void this.tuning.open();
   }
 

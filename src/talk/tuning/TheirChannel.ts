@@ -108,6 +108,8 @@ export class TheirChannel {
   async takeUpTheStored(): Promise<void> {
     const { session, store, scopeId } = this.tuned.services;
     const stored = () => StoredChoice.read(store, scopeId);
+    // Before the session changes what an earlier version has left.
+    StoredChoice.keep(store, scopeId, stored());
     if (!stored()) return session.restoreJoinedSession();
     await session.whileTheySetOut(async () => {
       await session.restoreJoinedSession();

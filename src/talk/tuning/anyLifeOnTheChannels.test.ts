@@ -120,7 +120,7 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
     endsTheSos: () => life.service.sos('end'),
     async loadsThePageAnew() {
       Object.assign(onlooker, { isTrying: false, isOffForACall: false });
-      await life.loadThePageAnew();
+      await life.loadThePageAnew({ isKept: any([true, false]) });
       onlooker.watch(life);
       for (const name of everRefused) life.service.refusals.set(name, 'forGood');
     },

@@ -2,7 +2,9 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
@@ -208,6 +210,74 @@ describe('a page that begins anew', () => {
     await ada.loadThePageAnew();
     await pass(3);
     expect(ada.where).toBe('Harbour');
+  });
+
+  it.each<[string, () => unknown]>([
+    ['on Harbour', () => ada.callForHelp()],
+    [
+      'on the way there',
+      async () => {
+        await ada.goTo('Gate');
+        await ada.goTo('Harbour');
+        ada.callForHelp();
+      },
+    ],
+  ])(
+    'lets her call for help go on when she was %s, if it is kept for her, and else asks',
+    async (_where, happens) => {
+      await happens();
+      await ada.loadThePageAnew({ isKept: true, listTakes: 5_000 });
+      const states: string[] = [];
+      ada.session.ownSos.subscribe(({ kind }) => states.push(kind));
+      await pass(15);
+      expect([ada.where, states.at(-1)]).toEqual(['Harbour', 'live']);
+      expect(states).not.toContain('stopped');
+
+      await ada.loadThePageAnew({ listTakes: 5_000 });
+      await pass(15);
+      expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'stopped']);
+    },
+  );
+
+  it.each<[string, (store: SharedPrefsStorageService) => unknown, string]>([
+    [
+      'that kept no choice',
+      (store) => store.removeKeys(['chosen_channel::ada', 'room_name_noted']),
+      'Harbour',
+    ],
+    ['where she went on to Lake', (store) => store.setStringValue('room_name', 'c4'), 'Lake'],
+    ['where she disconnected', (store) => store.removeKey('room_name'), 'notOnAChannel'],
+  ])('finds her where she is after an earlier version %s', async (_what, meanwhile, where) => {
+    await ada.loadThePageAnew({ meanwhile });
+    await pass(3);
+    expect(ada.where).toBe(where);
+    await ada.loadThePageAnew();
+    await pass(3);
+    expect(ada.where).toBe(where);
+  });
+
+  it('believes no choice from before a call that ended in an earlier version, where she was on a channel and left it', async () => {
+    await ada.takeACall();
+    await ada.loadThePageAnew({ meanwhile: (store) => store.removeKey('room_name') });
+    await pass(60);
+    expect(ada.where).toBe('notOnAChannel');
+  });
+
+  it('leaves no service on the phone that would catch her talk keys, where the channel on her way is closed by now', async () => {
+    const phone = PttSessionServiceController.instance;
+    const stop = vi.spyOn(phone, 'stopSession').mockImplementation(async () => phone.runs.next(false));
+    void ada.goTo('Lake');
+    await pass(0.5);
+    const meanwhile = () => {
+      phone.runs.next(true);
+      ada.onlyOpen(['Harbour']);
+    };
+    await ada.loadThePageAnew({ isKept: true, meanwhile, listTakes: 5_000 });
+    stop.mockClear();
+    await pass(4);
+    expect([phone.runs.value, stop.mock.calls.length]).toEqual([true, 0]);
+    await pass(4);
+    expect([ada.where, phone.runs.value]).toEqual(['notOnAChannel', false]);
   });
 
   it('lets her call for help again before the app has set out with her', async () => {
