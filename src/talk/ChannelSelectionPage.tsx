@@ -7,7 +7,6 @@ import RefreshIcon from '~icons/material-symbols/refresh-rounded';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { ChannelBloc, type ChannelState } from '../channel/bloc/ChannelBloc.ts';
-import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -20,7 +19,6 @@ import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { useValue } from '../ui/useValue.ts';
 import { ChannelSelection } from './ChannelSelection.ts';
 import styles from './ChannelSelectionPage.module.css';
-import { channelQuestions } from './channelQuestions.tsx';
 
 /** Where somebody says by which name the channel will know them, and which channel it is. */
 export function ChannelSelectionPage() {
@@ -31,22 +29,20 @@ export function ChannelSelectionPage() {
       new ChannelSelection({
         store: prefs(),
         channels,
-        session: getIt.get(SocketBloc),
-        questions: channelQuestions,
-        onJoined: () => navigate('/ptt', { replace: true }),
+        onChosen: () => navigate('/ptt', { replace: true }),
       }),
   );
   useEffect(() => {
     selection.open();
     return () => selection.close();
   }, [selection]);
-  const { name, channel, isJoining } = useValue(selection.state);
+  const { name, channel } = useValue(selection.state);
   const list = useValue(channels.state);
 
-  const join = async (event: FormEvent<HTMLFormElement>) => {
+  const join = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     const field = event.currentTarget.elements.namedItem('name');
-    if ((await selection.join()) === 'name' && field instanceof HTMLElement) field.focus();
+    if (selection.join() === 'name' && field instanceof HTMLElement) field.focus();
   };
 
   return (
@@ -79,10 +75,9 @@ export function ChannelSelectionPage() {
               big
               wide
               icon={<JoinIcon />}
-              busy={isJoining}
               disabled={!channel || !ChannelEntity.canJoinForPtt(channel)}
             >
-              {t(isJoining ? 'channel.joining' : 'channel.join')}
+              {t('channel.join')}
             </Button>
           </form>
         </Card>

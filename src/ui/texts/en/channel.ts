@@ -4,8 +4,5 @@ export const channel = {
   nameLabel: 'Your name',
   noChannels: 'No channels are available.',
   chooseChannel: 'You must choose a channel.',
-  joinTimeout: 'Joining channel timed out. Please try again.',
-  joinFailed: 'Could not join channel. Please try again.',
-  joining: 'Joining...',
   join: 'Join channel',
 } as const;
