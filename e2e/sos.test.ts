@@ -283,6 +283,7 @@ it('goes on when its page is loaded again, and asks whoever comes back in anothe
   await eventually(alerts).toEqual([]);
   await page.reload();
   // The app is about to bring them back to their channel.
+  await press(page, 'Quick controls');
   await press(page, 'SOS');
   await says(page, 'Speak Now');
   await press(page, 'End SOS');
