@@ -42,11 +42,12 @@ export class CipheredStore implements SecureStore {
     this.cipherKey = null;
   }
 
-  read(key: string): Promise<string | null> {
+  read(key: string, patience?: number): Promise<string | null> {
     const before = this.onItsWay.get(key);
     return this.database.ask(
       (db) => inTurn(turnOf(key), () => this.lookUp(db, key, before)),
       () => this.known(key),
+      patience,
     );
   }
 

@@ -15,7 +15,7 @@ interface Refused {
 }
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
-const patience = 1_000;
+const usualPatience = 1_000;
 
 /**
  * The browser may close the database under us at any time: when somebody clears the site's data, and on a full disk with
@@ -30,7 +30,8 @@ export class SettingsDatabase {
   private connection: IDBDatabase | undefined;
   private opening: Promise<IDBDatabase> | undefined;
   private readonly refused = new Map<string, Refused>();
-  private isLate = false;
+  /** When the oldest question began that the disk has yet to answer, once somebody has waited in vain. */
+  private lateSince: number | undefined;
   private hasBeenOpen = false;
 
   constructor(name: string) {
@@ -50,8 +51,8 @@ export class SettingsDatabase {
   }
 
   /** Where the disk fails or is late, what is known serves. */
-  ask<T>(work: Work<T>, known: () => T | Promise<T>): Promise<T> {
-    return this.inTime(this.use(work), known);
+  ask<T>(work: Work<T>, known: () => T | Promise<T>, patience = usualPatience): Promise<T> {
+    return this.inTime(this.use(work), known, patience);
   }
 
   /** Never fails: what the disk refuses is stored when it takes something again. `write` looks for itself what that is by then. */
@@ -60,7 +61,7 @@ export class SettingsDatabase {
       () => this.storeWhatWasRefused(),
       () => void this.refused.set(what.join(), { what, write, size }),
     );
-    return this.inTime(storing, () => {});
+    return this.inTime(storing, () => {}, usualPatience);
   }
 
   hasRefused(what: string): boolean {
@@ -99,16 +100,18 @@ export class SettingsDatabase {
     return this.opening;
   }
 
-  /** Nobody waits longer than a second for the disk, and nobody at all while it is late. The work goes on. */
-  private async inTime<T>(work: Promise<T>, otherwise: () => T | Promise<T>): Promise<T> {
+  /** Nobody waits for a disk that has been late for longer than that already. The work goes on. */
+  private async inTime<T>(work: Promise<T>, otherwise: () => T | Promise<T>, patience: number): Promise<T> {
     const late = Symbol('late');
+    const began = performance.now();
+    const waitAtMost = Math.max(0, patience - (began - (this.lateSince ?? began)));
     const answered = work.finally(() => {
-      this.isLate = false;
+      this.lateSince = undefined;
     });
     try {
-      const answer = await atMost<T, typeof late>(this.isLate ? 0 : patience, answered, late);
+      const answer = await atMost<T, typeof late>(waitAtMost, answered, late);
       if (answer !== late) return answer;
-      this.isLate = true;
+      this.lateSince ??= began;
     } catch {
       // The disk has failed.
     }

@@ -39,7 +39,8 @@ export interface PlainStore {
  * in the order of the calls. As with the settings, nothing fails: what is known serves.
  */
 export interface SecureStore {
-  read(key: string): Promise<string | null>;
+  /** `patience`: for how many milliseconds the disk is waited for. Usually it is a second. */
+  read(key: string, patience?: number): Promise<string | null>;
   keys(): Promise<string[]>;
   write(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
@@ -51,6 +52,8 @@ export interface StorageBackends {
   plain: PlainStore;
   secure: SecureStore;
 }
+
+const patienceForTheNewest = 10_000;
 
 /** Another page or worker may renew the session, so these are read from the disk each time. */
 const tokenKeys: ReadonlySet<SecretKey> = new Set([
@@ -178,14 +181,19 @@ export class SharedPrefsStorageService {
   async getSecureStringValue(key: SecretKey): Promise<string | null> {
     // A page that is being closed hears no more from the disk, and its last words need the session.
     const canWait = appLifecycle.value !== 'detached';
-    if (tokenKeys.has(key) && canWait) return this.getSecureStringValueFresh(key);
+    if (tokenKeys.has(key) && canWait) return this.readSecure(key);
     const cached = this.secureCache.get(key);
-    return cached === undefined ? this.getSecureStringValueFresh(key) : cached;
+    return cached === undefined ? this.readSecure(key) : cached;
   }
 
-  async getSecureStringValueFresh(key: SecretKey): Promise<string | null> {
+  /** For what an older value would spoil: a session that is renewed with one that has served already is over. */
+  getSecureStringValueFresh(key: SecretKey): Promise<string | null> {
+    return this.readSecure(key, patienceForTheNewest);
+  }
+
+  private async readSecure(key: SecretKey, patience?: number): Promise<string | null> {
     const writesBefore = this.secureWrites.get(key);
-    const value = await (await this.open()).secure.read(key);
+    const value = await (await this.open()).secure.read(key, patience);
     // What was written while we read is newer than what we read.
     if (this.secureWrites.get(key) !== writesBefore) return this.secureCache.get(key) ?? null;
     this.secureCache.set(key, value);

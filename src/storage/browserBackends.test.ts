@@ -332,7 +332,7 @@ it('nobody waits longer than a second for a disk that hangs, and what they wrote
   const here = await openPage();
   await here.setSecureStringValue('api_token', 'session');
   const goesOn = await disk.hangs('test');
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   const token = here.getSecureStringValue('api_token');
   const written = here.setStringValue('active_channel_name', 'Dock');
   await vi.advanceTimersByTimeAsync(1_000);
@@ -349,6 +349,23 @@ it('nobody waits longer than a second for a disk that hangs, and what they wrote
     expect(next.getStringValue('active_channel_name')).toBe('Dock');
     expect(await next.getSecureStringValue('api_token')).toBe('renewed');
   });
+});
+
+it('a disk that is slow is waited for where an older session would be the end of it', async () => {
+  const disk = new DiskInTest();
+  const [here, there] = [await openPage(), await openPage()];
+  await here.setSecureStringValue('api_refresh_token', 'served already');
+  await there.setSecureStringValue('api_refresh_token', 'newest');
+  const goesOn = await disk.hangs('test');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const onTheWayOfARequest = here.getSecureStringValue('api_refresh_token');
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(await onTheWayOfARequest).toBe('served already');
+  const forARenewal = here.getSecureStringValueFresh('api_refresh_token');
+  await vi.advanceTimersByTimeAsync(5_000);
+  vi.useRealTimers();
+  goesOn();
+  expect(await forARenewal).toBe('newest');
 });
 
 describe('site data that somebody clears', () => {

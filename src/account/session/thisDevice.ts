@@ -8,14 +8,17 @@ export const deviceIdKey = 'customer_device_id';
 
 /** A device that doesn't know its id, since it is new or has lost it, makes one. */
 export async function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDeviceDescriptorModel> {
-  const known = async () => (await store.getSecureStringValueFresh(deviceIdKey))?.trim();
-  const made = async () => {
-    const id = crypto.randomUUID();
-    await store.setSecureStringValue(deviceIdKey, id);
-    return id;
-  };
-  const id = (await known()) || (await withLock(deviceIdKey, async () => (await known()) || made()));
-  return describeDevice(id);
+  const known = (await store.getSecureStringValue(deviceIdKey))?.trim();
+  return describeDevice(known || (await withLock(deviceIdKey, () => anId(store))));
+}
+
+/** Another page may have made one in the same moment. */
+async function anId(store: SharedPrefsStorageService): Promise<string> {
+  const stored = (await store.getSecureStringValueFresh(deviceIdKey))?.trim();
+  if (stored) return stored;
+  const id = crypto.randomUUID();
+  await store.setSecureStringValue(deviceIdKey, id);
+  return id;
 }
 
 async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
