@@ -78,9 +78,13 @@ export class OneVoicePath {
     return this.hooks?.channelName().trim() || t('oneVoice.yourChannel');
   }
 
-  /** Leaves the channel, if there is one, and tells the person so. `placed` for a call of their own. */
+  /**
+   * Leaves the channel, if there is one, and tells the person so. `placed` for a call of their own. One that they had left
+   * before is offered again after this call.
+   */
   async takeTheVoiceForACall({ placed = false } = {}): Promise<void> {
     const { hooks } = this;
+    AppNotifications.instance.takeBack(channelOffer);
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
     if (!hooks || !id) return;
     const name = hooks.channelName().trim() || id;

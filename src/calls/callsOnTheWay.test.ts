@@ -36,7 +36,8 @@ import { newCallClient } from './voice/newCallClient.ts';
  * Random lives of Ada, who is on a channel, calls and is called: with the phone in her hand or in a pocket, on any line, and
  * with another device that answers, too. The app's calls and channels are real; the server, the phone and the voices are
  * made up. What always holds is in `watch` and after "At rest": she is back on her channel after each call, no microphone
- * stays open, and she hears of each call that she missed. A life that went wrong is told step by step.
+ * stays open, she hears of each call that she missed, and what she is told of her channel is true. A life that went
+ * wrong is told step by step.
  * `LIVES=500 SEED=1000 npx vitest run --project unit src/calls/callsOnTheWay.test.ts` lives others.
  */
 const { LIVES = '12', SEED = '1' } = process.env;
@@ -158,8 +159,11 @@ class Call {
 
 class CallServer {
   readonly calls: Call[] = [];
-  /** A dead one takes every request and answers none. One that loses answers lets the requests through. */
-  line: 'good' | 'none' | 'dead' | 'losesAnswers' = 'good';
+  /**
+   * A dead one takes every request and answers none. One that loses answers lets the requests through. Behind a gateway,
+   * the server hears of none.
+   */
+  line: 'good' | 'none' | 'dead' | 'losesAnswers' | 'gateway' = 'good';
   answersTake = 50;
   private readonly any: Any;
 
@@ -190,6 +194,7 @@ class CallServer {
       return { fails: 'ECONNABORTED' };
     }
     await pause(takes / 2);
+    if (line === 'gateway') return { status: 403, data: { message: 'Forbidden' } };
     const data = this.answerTo(path);
     await pause(takes / 2);
     if (line === 'good')
@@ -446,7 +451,7 @@ function actsOf({ server, phone, shade, voices, any }: Surroundings): Acts {
       );
       return somebodyLooks() && offers[0] ? offers[0].action?.run() : false;
     },
-    loseTheLine: () => becomes(any(['none', 'dead', 'losesAnswers'])),
+    loseTheLine: () => becomes(any(['none', 'dead', 'losesAnswers', 'gateway'])),
     haveALine: () => becomes('good'),
     haveALineAgain: () => becomes('good'),
     haveAnotherServer() {
@@ -498,7 +503,12 @@ async function live(seed: number): Promise<string> {
     note(`the phone tells of a missed call: ${who}`);
     return missed.push(who) > 0;
   });
-  speakCuesWith(async (words) => void note(`the phone says "${words}"`));
+  let saidToBeOffAt = Number.NEGATIVE_INFINITY;
+  speakCuesWith(async (words) => {
+    note(`the phone says "${words}"`);
+    if (words.startsWith('You are on no channel')) saidToBeOffAt = Date.now();
+    return true;
+  });
   for (const question of ['place', 'startGroup', 'leaveToCall'] as const)
     vi.spyOn(callQuestions, question).mockImplementation(() => pause(500).then(somebodyLooks));
   vi.spyOn(callQuestions, 'leaveToAnswer').mockImplementation(() => pause(500).then(() => true));
@@ -518,6 +528,12 @@ async function live(seed: number): Promise<string> {
         wrong.add('She is in a call and on a channel');
     }
     if (phone.hasRefused) wrong.add('Nothing has kept the app awake in her pocket');
+    const isBack = life.where === 'Harbour';
+    if (isBack && !somebodyLooks() && Date.now() - saidToBeOffAt < 5_000)
+      wrong.add('She hears that she is on no channel, and is back at once');
+    const isAsked = AppNotifications.instance.showing.value.some(({ message }) => /^Go back/.test(message));
+    if (isAsked && (isBack || (flow && flow.stage !== 'ringing')))
+      wrong.add('She is asked whether she goes back, and is there or in a call');
     if (flow) shown = server.calls.find(({ id }) => id === flow.callId);
     else if (!CallPage.isOpen) shown = undefined;
     if (!shown) return;

@@ -294,6 +294,18 @@ describe('whoever has left their channel for a call', () => {
     expect(stopCall).toHaveBeenCalledOnce();
   });
 
+  it('is not asked whether they go back while they are on the next call, but after it', async () => {
+    await hasACall();
+    isOnAChannel.mockReturnValue(false);
+    here.call = wireCall('answered', { call_id: '8' });
+    const next = here.open(false);
+    await here.pass(0);
+    expect(here.told()).not.toContain('Go back to Valley?');
+    void next.hangUp();
+    await here.pass(0);
+    expect(here.told()).toContain('Go back to Valley?');
+  });
+
   it('no longer reads that they have left it once they are back', async () => {
     await hasACall();
     expect(here.told()).toEqual(['Left Valley to take this call', 'Go back to Valley?']);
