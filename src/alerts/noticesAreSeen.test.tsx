@@ -89,6 +89,7 @@ async function start() {
       listed.set(id, { unique_id: `notice-${id}`, title: id, ...more });
       return { id, alertComes: () => day.tells(id) };
     },
+    asked: () => ada.asked.filter(({ path }) => path.endsWith('/get_notices')).length,
     asksForTheList: () => void NoticesBloc.of(visit).fetchAndStore(),
     /** It may have run out already. */
     putsOffTheEndOf(id: string) {
@@ -207,6 +208,17 @@ it('asks again when the server was busy', async () => {
   expect(day.read).toBeNull();
   await day.pass(11_000);
   expect(day.read).toBe(id);
+});
+
+it('leaves a server alone that gives no answer, while nobody looks and nothing is told', async () => {
+  const day = await start();
+  day.answers = false;
+  day.asksForTheList();
+  await day.pass(1_000);
+  day.looks(false);
+  const before = day.asked();
+  for (let minute = 0; minute < 10; minute++) await day.pass(60_000);
+  expect(day.asked() - before).toBeLessThan(3);
 });
 
 it('tells no more of a notice that is over, by whichever way it was told and its end was heard', async () => {

@@ -3,6 +3,7 @@ import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { ago } from '../host/ago.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { bareNoticeId } from '../messages/bareNoticeId.ts';
 import { quietly } from '../network/quietly.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
@@ -82,10 +83,15 @@ export class NoticesBloc {
     void this.fetchAndStore();
   }
 
-  /** Without an answer, and as long as one that this device tells of may only be late in the list. */
+  /**
+   * As long as one that this device tells of may only be late in the list, and without an answer. Whoever takes the phone
+   * out of their pocket has the server asked anyway.
+   */
   get hasToAskAgain(): boolean {
     const last = this.lastAnswer.value;
-    return last === 'noAnswer' || (last === 'told' && [...this.told.values()].some(Number.isFinite));
+    const mayBeLate = [...this.told.values()].some(Number.isFinite);
+    if (last === 'noAnswer') return mayBeLate || appLifecycle.value === 'resumed';
+    return last === 'told' && mayBeLate;
   }
 
   /** Leaves `lastAnswer` as it is until there is another. */
