@@ -38,6 +38,14 @@ it('lets the newest 18 rise, and none that it does not know', () => {
   expect(flights.value).toBe(rising);
 });
 
+it('lets no program of one person fill the screen, and still shows the others', () => {
+  const { reactions, heard, cue } = onAChannel();
+  for (let count = 1; count <= 100; count++) heard.next({ reaction: 'party', name: 'Jonas', socketId: 's' });
+  heard.next({ reaction: 'ok', name: 'Ada', socketId: 's-ada' });
+  expect(reactions.floating.flights.value.map(({ from }) => from)).toEqual(['Jonas', 'Ada']);
+  expect(cue).toHaveBeenCalledTimes(2);
+});
+
 it('names whoever sent one as the directory does', () => {
   const names = DirectoryNames.instance;
   const ada = Participant.fromJson({ socket_id: 's-ada', user_id: 7 });

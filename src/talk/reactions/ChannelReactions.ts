@@ -2,6 +2,7 @@ import { BehaviorSubject, Subscription } from 'rxjs';
 import { type PttReaction, pttReactionById } from '../../channel/pttReactions.ts';
 import type { PttReactionEvent } from '../../channel/records/channelEvents.ts';
 import type { SocketService } from '../../channel/SocketService.ts';
+import { ago } from '../../host/ago.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -11,6 +12,9 @@ import { FloatingReactionsController } from './FloatingReactionsController.ts';
 
 type Session = Pick<SocketService, 'reactions' | 'sendReaction'>;
 
+/** In milliseconds. Nobody taps faster, but a program does, and a hundred a second would stop the page. */
+const fastest = 300;
+
 /** What people say on the channel without a word: this person from the tray, and the others. */
 export class ChannelReactions {
   readonly floating = new FloatingReactionsController();
@@ -19,6 +23,8 @@ export class ChannelReactions {
   private readonly session: Session;
   private readonly tuning: Pick<ChannelTuning, 'state'>;
   private readonly following = new Subscription();
+  /** When each person's last one rose. */
+  private readonly heardFrom = new Map<string, number>();
 
   constructor(session: Session, tuning: Pick<ChannelTuning, 'state'>) {
     this.session = session;
@@ -54,8 +60,10 @@ export class ChannelReactions {
 
   private hear({ reaction: id, name, socketId }: PttReactionEvent): void {
     const reaction = pttReactionById(id);
-    if (!reaction) return;
-    this.floating.add(reaction, DirectoryNames.instance.nameOver(socketId, name));
+    const from = DirectoryNames.instance.nameOver(socketId, name);
+    if (!reaction || ago(this.heardFrom.get(from) ?? Number.NEGATIVE_INFINITY) < fastest) return;
+    this.heardFrom.set(from, Date.now());
+    this.floating.add(reaction, from);
     AudioPlayerHelper.playNotif();
   }
 }
