@@ -10,8 +10,8 @@ import { StayPart } from './StayPart.ts';
 
 /** Everything that is said on a channel without speaking: texts, raised hands, reactions, who is muted. */
 export class ChannelMessages extends StayPart {
-  /** The socket id under which this person's hand is up. */
-  private handIsUpOn: string | null = null;
+  /** As long as they are on the channel, over every break. */
+  private isHandUp = false;
 
   /** False when it was not sent, null when nobody knows. */
   async message(socketId: string, text: string): Promise<boolean | null> {
@@ -32,14 +32,17 @@ export class ChannelMessages extends StayPart {
   }
 
   handleStatus(room: string, name: string, socketId: string, status: boolean): void {
-    this.handIsUpOn = status ? socketId : null;
+    this.isHandUp = status;
     void this.send('webrtcPtt', 'ptt-hand-status', { room, name, socket_id: socketId, status });
   }
 
-  /** Whoever joins again over the same connection has never left for the others, who would go on seeing the hand. */
-  lowerOwnHand(room: string): void {
-    const { socket, displayName } = this.line;
-    if (socket?.id === this.handIsUpOn) this.handleStatus(room, displayName, socket.id, false);
+  /** After a break, nobody knows of it any more. */
+  raiseOwnHandAgain(room: string): void {
+    const { displayName: name, socketId } = this.line;
+    if (!this.isHandUp) return;
+    this.handleStatus(room, name, socketId, true);
+    const { participants } = this.state;
+    this.stay.events.handStatusEvents.next({ message: { room, name, socketId, status: true }, participants });
   }
 
   sendMicStatus(status: boolean): void {

@@ -239,3 +239,34 @@ it('leaves alone what belongs to the talk channel while it serves a call', async
   expect(store.getStringValue('room_name')).toBe('harbour');
   expect(store.getStringValue('socket_id')).toBeNull();
 });
+
+it('raises a hand again after a break, but on no other channel, and none that was lowered', async () => {
+  const { session, service, events, join, store } = await connected();
+  await join();
+  await pass(1);
+  const hands = () => service.all('ptt-hand-status').map(({ socket_id, status }) => [socket_id, status]);
+  const shown: unknown[] = [];
+  events.handStatusEvents.subscribe(({ message }) => shown.push([message.socketId, message.status]));
+  const comeBack = async () => {
+    service.breakConnection();
+    await pass(15);
+  };
+  session.stay.messages.handleStatus('harbour', 'Kim', 'socket-1', true);
+  await comeBack();
+  expect([hands(), shown]).toEqual([
+    [
+      ['socket-1', true],
+      ['socket-2', true],
+    ],
+    [['socket-2', true]],
+  ]);
+  expect(store.getStringValue('socket_id')).toBe('socket-2');
+  session.stay.messages.handleStatus('harbour', 'Kim', 'socket-2', false);
+  await comeBack();
+  session.stay.messages.handleStatus('harbour', 'Kim', 'socket-3', true);
+  session.joining.leaveChannel();
+  await session.connection.connect();
+  await join();
+  await pass(1);
+  expect(hands()).toHaveLength(4);
+});

@@ -38,8 +38,8 @@ export class Roster extends StayPart {
     const { events, messages } = this.stay;
     const participants = named ?? this.state.participants.map((one) => ({ ...one, handRaised: false }));
     events.marksForgotten.next();
-    messages.lowerOwnHand(room);
     this.replace(participants);
+    messages.raiseOwnHandAgain(room);
     for (const { name, socketId, handRaised } of participants) {
       if (!handRaised) continue;
       events.handStatusEvents.next({ message: { room, name, socketId, status: true }, participants });
