@@ -23,6 +23,12 @@ async function start() {
     session,
     announcements,
     told: () => toasts.mock.calls.map(([text]) => text),
+    /** What stands on the screen. */
+    cards() {
+      onTestFinished(AppNotifications.instance.hostIsPresent());
+      onTestFinished(() => AppNotifications.instance.clear());
+      return () => AppNotifications.instance.showing.value.map(({ message }) => message);
+    },
     areHere: (...names: (keyof typeof ids)[]) =>
       session.participantsUpdates.next(
         names.flatMap((name) => Participant.fromJson({ name, socket_id: name, user_id: ids[name] }) ?? []),
@@ -142,4 +148,70 @@ it('leaves it to the invitation watch to say that somebody came whom the person 
   announcements.invitationMoved(bosInvitation('accepted', { inviter_id: ids.Me }));
   areHere('Me', 'Bo');
   expect(told()).toEqual([]);
+});
+
+it('takes back what it said of somebody as soon as they move again, also where nothing is said of that', async () => {
+  const { session, announcements, areHere, cards } = await start();
+  const shown = cards();
+  areHere('Me', 'Bo');
+  areHere('Me');
+  expect(shown()).toEqual(['Bo left the channel']);
+  areHere('Me', 'Bo');
+  expect(shown()).toEqual(['Bo joined the channel']);
+  areHere('Me');
+  expect(shown()).toEqual([]);
+
+  vi.advanceTimersByTime(121_000);
+  areHere('Me', 'Bo');
+  areHere('Me');
+  expect(shown()).toEqual(['Bo left the channel']);
+  announcements.invitationMoved(bosInvitation('accepted', { inviter_id: ids.Me }));
+  expect(shown()).toEqual([]);
+
+  vi.advanceTimersByTime(121_000);
+  announcements.invitationMoved(bosInvitation('accepted', { invitation_id: 8 }));
+  areHere('Me', 'Bo');
+  expect(shown()).toEqual(['Bo joined the channel']);
+  areHere('Me', 'Bo', 'Ada');
+  session.rosterForgotten.next();
+  expect(shown()).toEqual([]);
+});
+
+it('says "Guest" of a newcomer as soon as the directory does, on the same card', async () => {
+  const { areHere, cards } = await start();
+  const shown = cards();
+  areHere('Me');
+  areHere('Me', 'Bo');
+  expect(shown()).toEqual(['Bo joined the channel']);
+  DirectoryNames.instance.rememberAll([{ id: ids.Bo, name: 'Bo', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  expect(shown()).toEqual(['Bo (Guest) joined the channel']);
+  expect(AppNotifications.instance.showing.value[0]?.repeatCount.value).toBe(1);
+});
+
+it('tells of a hand once, over breaks of either connection, and again once it was down', async () => {
+  const { session, areHere, told } = await start();
+  const hand = (status: boolean) => {
+    const participants = Participant.fromJson({ name: 'Bo', socket_id: 'Bo', user_id: ids.Bo }) ?? [];
+    const message = { room: '1', name: 'Bo', socketId: 'Bo', status };
+    session.handStatusEvents.next({ message, participants: [participants].flat() });
+  };
+  const times = () => told().filter((words) => words === 'Bo raised their hand').length;
+  areHere('Me', 'Bo');
+  hand(true);
+  session.marksForgotten.next();
+  areHere('Me', 'Bo');
+  hand(true);
+  areHere('Me');
+  areHere('Me', 'Bo');
+  hand(true);
+  expect(times()).toBe(1);
+  hand(false);
+  hand(true);
+  expect(times()).toBe(2);
+  areHere('Me');
+  vi.advanceTimersByTime(121_000);
+  areHere('Me', 'Bo');
+  hand(true);
+  expect(times()).toBe(3);
 });

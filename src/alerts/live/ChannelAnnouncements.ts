@@ -10,6 +10,7 @@ import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { InviteOutcomeSaid } from '../../calls/invites/InviteOutcomeSaid.ts';
 import type { HandStatusMessage } from '../../channel/records/HandStatusMessage.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
+import type { SentName } from '../../channel/records/SentName.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ago } from '../../host/ago.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -27,6 +28,14 @@ const moves = {
   out: { saidAs: 'gone', words: 'left the channel', icon: Logout },
 };
 
+/** The card that tells of somebody's last move. */
+interface Move {
+  readonly way: keyof typeof moves;
+  readonly card: string;
+  /** Where it names them as the directory does by now. */
+  readonly sentence?: () => string;
+}
+
 /**
  * Tells who comes, who goes, who raises a hand and what became of others' invitations. Somebody who accepts and then
  * appears is one piece of news, and so is somebody whose connection comes and goes.
@@ -34,6 +43,9 @@ const moves = {
 export class ChannelAnnouncements {
   private readonly store: SharedPrefsStorageService;
   private readonly saidKeys = new Map<string, number>();
+  private readonly lastMoves = new Map<Who, Move>();
+  /** Whose hands are up, or were when a connection broke, and when that was. */
+  private readonly hands = new Map<Who, 'up' | number>();
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
@@ -46,6 +58,13 @@ export class ChannelAnnouncements {
     following.add(
       merge(session.marksForgotten, session.rosterForgotten).subscribe(() => roster.startAgain()),
     );
+    following.add(session.rosterForgotten.subscribe(() => this.leftTheChannel()));
+    following.add(
+      session.marksForgotten.subscribe(() => {
+        for (const who of this.hands.keys()) this.lostSightOf(who);
+      }),
+    );
+    following.add(DirectoryNames.instance.changes.subscribe(() => this.renewTheNames()));
     following.add(
       session.participantsUpdates.subscribe((participants) => {
         const { joined, left } = roster.next(participants);
@@ -57,7 +76,7 @@ export class ChannelAnnouncements {
       session.handStatusEvents.subscribe(({ message, participants }) => {
         const isOwn = message.socketId !== null && message.socketId === session.socketId;
         const whose = participants.find(({ socketId }) => socketId !== null && socketId === message.socketId);
-        if (message.status && !isOwn) handWasRaised(message, whose?.userId ?? null);
+        if (!isOwn) this.handMoved(message, whose?.userId ?? null);
       }),
     );
     return following;
@@ -75,19 +94,75 @@ export class ChannelAnnouncements {
     const isOwn = me >= 1 && (me === inviteeId || me === idAt('inviter_id'));
     const outcome = outcomeOf(status, data);
     // The inviter hears "joined" from the invitation watch, and need not hear it again when the colleague appears.
-    if (isOwn && status === 'accepted') this.isNews(`here:${inviteeId}`);
+    if (isOwn && status === 'accepted') {
+      this.isNews(`here:${inviteeId}`);
+      this.hasMoved(inviteeId, 'in');
+      this.lastMoves.set(inviteeId, { way: 'in', card: `invite-outcome-${id}` });
+    }
     if (id < 1 || isOwn || !outcome) return;
     if (outcome.saidAs && inviteeId > 0 && !this.isNews(`${outcome.saidAs}:${inviteeId}`)) return;
     if (!InviteOutcomeSaid.firstTime(id, status, this.store)) return;
-    toasts.info(outcome.text, { icon: outcome.icon, dedupeKey: `channel-invite-${id}-${status}` });
+    const card = `channel-invite-${id}-${status}`;
+    if (status === 'accepted') {
+      this.hasMoved(inviteeId, 'in');
+      this.lastMoves.set(inviteeId, { way: 'in', card });
+    }
+    toasts.info(outcome.text, { icon: outcome.icon, dedupeKey: card });
   }
 
   private moved({ userId, name, socketId }: Participant, way: keyof typeof moves): void {
     const { saidAs, words, icon } = moves[way];
-    const label = DirectoryNames.instance.label(userId, name);
-    if (!this.isNews(`${saidAs}:${userId || label.toLowerCase()}`)) return;
+    const sentence = () => `${DirectoryNames.instance.label(userId, name)} ${words}`;
+    const who = whoIs(userId, name);
+    const card = `presence:${way}:${socketId}`;
+    this.hasMoved(who, way);
+    if (way === 'out') this.lostSightOf(who);
+    if (!this.isNews(`${saidAs}:${who}`)) return;
+    this.lastMoves.set(who, { way, card, sentence });
     AudioPlayerHelper.playChannelPresence();
-    toasts.info(`${label} ${words}`, { icon, priority: 'low', dedupeKey: `presence:${way}:${socketId}` });
+    toasts.info(sentence(), { icon, priority: 'low', dedupeKey: card });
+  }
+
+  /** The card of the move before is true no longer, also where nothing is said of this one. */
+  private hasMoved(who: Who, way: keyof typeof moves): void {
+    const before = this.lastMoves.get(who);
+    // Somebody who accepts an invitation and then appears has moved once.
+    if (!before || before.way === way) return;
+    toasts.takeBack(before.card);
+    this.lastMoves.delete(who);
+  }
+
+  private handMoved({ name, socketId, status }: HandStatusMessage, userId: number | null): void {
+    const who = whoIs(userId, name);
+    const card = `hand:${socketId || who}`;
+    if (!status) {
+      this.hands.delete(who);
+      toasts.takeBack(card);
+      return;
+    }
+    const before = this.hands.get(who) ?? Number.NEGATIVE_INFINITY;
+    this.hands.set(who, 'up');
+    if (before === 'up' || ago(before) < quietFor) return;
+    AudioPlayerHelper.playHandRaised();
+    const label = DirectoryNames.instance.label(userId, name);
+    toasts.info(`${label} raised their hand`, { icon: BackHand, dedupeKey: card });
+  }
+
+  /** Whoever waits to be heard goes on waiting over a break, and raises their hand again by themselves. */
+  private lostSightOf(who: Who): void {
+    if (this.hands.get(who) === 'up') this.hands.set(who, Date.now());
+  }
+
+  /** What happened there is no news where they are now. */
+  private leftTheChannel(): void {
+    for (const { card } of this.lastMoves.values()) toasts.takeBack(card);
+    this.lastMoves.clear();
+    this.hands.clear();
+  }
+
+  /** Most newcomers are named by the directory only after they have come. */
+  private renewTheNames(): void {
+    for (const { card, sentence } of this.lastMoves.values()) if (sentence) toasts.reword(card, sentence());
   }
 
   /** True once, and again after a while. */
@@ -99,11 +174,11 @@ export class ChannelAnnouncements {
   }
 }
 
-function handWasRaised({ name, socketId }: HandStatusMessage, userId: number | null): void {
-  const who = DirectoryNames.instance.label(userId, name);
-  AudioPlayerHelper.playHandRaised();
-  toasts.info(`${who} raised their hand`, { icon: BackHand, dedupeKey: `hand:${socketId || who}` });
-}
+/** Over whichever connection. */
+type Who = number | string;
+
+const whoIs = (userId: number | null, name: SentName | null): Who =>
+  userId || DirectoryNames.instance.label(null, name).toLowerCase();
 
 function outcomeOf(
   status: string,

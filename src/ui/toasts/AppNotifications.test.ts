@@ -57,6 +57,13 @@ describe('what is shown first', () => {
     expect(seen()).toEqual(['e3', 'e4', 'a']);
   });
 
+  it('brings a displaced one back before what has happened since', () => {
+    for (const message of ['left', 'b', 'c', 'joined']) toasts.info(message);
+    toasts.error('e');
+    dismiss('e');
+    expect(seen()).toEqual(['b', 'c', 'left']);
+  });
+
   it('shows one at a time over a page that must be read, or none, and the others after it', () => {
     for (const message of ['a', 'b']) toasts.info(message);
     toasts.showAtMost(0)();

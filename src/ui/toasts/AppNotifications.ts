@@ -210,6 +210,15 @@ export class AppNotifications {
     this.resolve(key);
   }
 
+  /** The same event in better words, wherever its card is. */
+  reword(dedupeKey: string, message: string): void {
+    const reworded = (toast: ToastData) => (toast.key === dedupeKey ? { ...toast, message } : toast);
+    this.waiting = this.waiting.map(reworded);
+    if (this.showing.value.some(({ key }) => key === dedupeKey)) {
+      this.showing.next(this.showing.value.map(reworded));
+    }
+  }
+
   clear(): void {
     this.waiting = this.waiting.filter((toast) => toast.outlastsTheAccount);
     this.wentAt.clear();
@@ -322,7 +331,8 @@ export class AppNotifications {
     );
     const next = fresh
       .filter(canBeSeen)
-      .toSorted((a, b) => byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b))
+      // A card that made way comes back before what has happened since.
+      .toSorted((a, b) => byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id)
       .slice(0, this.most.value - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));
     this.showing.next([...showing, ...next]);
