@@ -340,7 +340,7 @@ it.each([
   await CallLauncher.confirmAndCall('Mei', 3);
   expect([leaveTheChannel.mock.calls, here.asked('start')]).toEqual([[], 0]);
   await CallLauncher.confirmAndCall('Mei', 3);
-  expect(here.told()).toEqual(['Left Valley to place this call', said, 'Go back to Valley?']);
+  expect(here.told()).toEqual([said, 'Go back to Valley?']);
 });
 
 it('is rung again after a call that the other side ended, however soon somebody has called back and given up', async () => {

@@ -105,6 +105,8 @@ export class OneVoicePath {
     const { left } = this;
     if (!left) return;
     this.heardOf = null;
+    // The offer says it too.
+    AppNotifications.instance.takeBack(channelLeft);
     AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
       icon: ChannelIcon,
       dedupeKey: channelOffer,

@@ -217,7 +217,6 @@ it('offers the channel back when the other side hangs up while no page shows the
   await pass(2);
   expect(whatIsHeld()).toEqual(nothing);
   expect(AppNotifications.instance.showing.value.map(({ message }) => message)).toEqual([
-    'Left Valley to take this call',
     'Go back to Valley?',
   ]);
 });

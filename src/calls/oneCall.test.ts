@@ -308,7 +308,7 @@ describe('whoever has left their channel for a call', () => {
 
   it('no longer reads that they have left it once they are back', async () => {
     await hasACall();
-    expect(here.told()).toEqual(['Left Valley to take this call', 'Go back to Valley?']);
+    expect(here.told()).toEqual(['Go back to Valley?']);
     OneVoicePath.instance.forgetTheChannelLeft();
     expect(here.told()).toEqual([]);
   });
