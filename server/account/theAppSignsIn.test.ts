@@ -7,6 +7,7 @@ import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestricti
 import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { account } from '../../src/account/start.ts';
+import { beginVisit } from '../../src/account/visit/beginVisit.ts';
 import { tellOfLeavings } from '../../src/account/visit/tellOfLeavings.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { personCalled } from '../organisation/people.ts';
@@ -157,8 +158,13 @@ it('lets nobody in whose page was killed while they signed out, and tells the se
   expect((await login('tomasz')).id).toBe(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
+  // Left behind by an earlier version of the app, which didn't know it.
+  await store.setStringValue('sign_out_chosen', 'harbour::9');
   await dropAStaleSignIn(store);
   expect(BootstrapRouteGuard.hasRoutableSignedInAccount(store)).toBe(true);
+  await beginVisit(store);
+  expect(store.hasKey('sign_out_chosen')).toBe(false);
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
 });
 
 it('gives the place of a guest back whose page was loaded anew, and keeps no record of them', async () => {

@@ -101,8 +101,14 @@ export const BootstrapRouteGuard = {
     if (scopeId) void store.setStringValue('sign_out_chosen', scopeId);
   },
 
-  /** The scope of the account whose sign-out is not done yet. */
-  whoIsSigningOut: (store: Store): string | null => store.getStringValue('sign_out_chosen'),
+  /**
+   * The scope of the account whose sign-out is not done yet. An earlier version of the app, which knows nothing of it, may
+   * have let somebody else in meanwhile.
+   */
+  whoIsSigningOut(store: Store): string | null {
+    const signsOut = store.getStringValue('sign_out_chosen');
+    return signsOut === (CustomerAccountScope.activeScopeId(store) ?? signsOut) ? signsOut : null;
+  },
 
   /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
   async clearStaleSignIn(

@@ -21,6 +21,7 @@ export async function beginVisitWithinAChange(store: Store): Promise<void> {
   const account = CustomerAccountScope.accountInForce(store);
   if (!account || AccountVisit.current.value || !mayEnter(store)) return;
   accountsHaveSettled(store);
+  if (store.hasKey('sign_out_chosen')) void store.removeKey('sign_out_chosen');
   AccountVisit.current.next(new AccountVisit(account));
 }
 
