@@ -6,6 +6,7 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { admissionOpensChannel, type RtcAdmission, refuse } from './Admission.ts';
+import { ManyEvents } from './ManyEvents.ts';
 import { SessionPart } from './SessionPart.ts';
 import { type SignalingSocket, signalingAddress } from './SignalingSocket.ts';
 import { signalingEvents } from './signalingEvents.ts';
@@ -24,6 +25,7 @@ export class Connection extends SessionPart {
   private admission: RtcAdmission | null = null;
   /** Of the account. A call has its connection beside the channel's, and leaves them to that. */
   private bringsTheNews = false;
+  private readonly events = new ManyEvents();
 
   /** Ends when there is a connection, or when another attempt has taken this one's place. */
   connect(): Promise<void> {
@@ -93,7 +95,10 @@ export class Connection extends SessionPart {
     });
     for (const [event, handle] of Object.entries(signalingEvents)) {
       // The connection outlasts the stay: what was under way when the person left is about nothing that is here.
-      socket.on(event, (payload) => this.state.isWanted && handle(this.stay, payload));
+      socket.on(event, (payload) => {
+        this.events.anotherCame();
+        if (this.state.isWanted) handle(this.stay, payload);
+      });
     }
     // The service was still letting them in when they left: the others would go on seeing them there.
     socket.on('joined-room', () => this.state.isWanted || this.session.joining.tellThatTheyLeft());
