@@ -23,6 +23,7 @@ it.each([
     return answer.kind === 'offline' ? answer.why : answer.kind;
   });
   expect(kinds).toEqual(expected);
+  expect(whatCameBack(came(status, {})).kind).toBe(whatCameBack(came(status, '')).kind);
 });
 
 it.each([

@@ -97,8 +97,9 @@ const noReason = /^(401|403|unauthorized|forbidden|access[\s_-]*denied)?$/i;
  */
 function isPassing({ status, data }: AxiosResponse<unknown>): boolean {
   if (status !== 401 && status !== 403) return [408, 425, 429].includes(status) || status >= 500;
-  const hasAWord = typeof data === 'string' ? data.trim() !== '' : Boolean(data);
-  return (hasAWord || status === 403) && noReason.test(codeIn(readObject(data) ?? {}));
+  const body = readObject(data) ?? {};
+  const hasAWord = typeof data === 'string' ? data.trim() !== '' : Object.keys(body).length > 0;
+  return (hasAWord || status === 403) && noReason.test(codeIn(body));
 }
 
 /**
