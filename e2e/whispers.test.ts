@@ -1,10 +1,11 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { keyCodes } from './host/keys.ts';
 import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, openTab, sees } from './steps.ts';
+import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice();
@@ -72,4 +73,34 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
   await hearsMore(jonas);
   await ends();
   await hearsMore(amara);
+}, 120_000);
+
+async function setTheSound(page: Page, isCut: boolean): Promise<void> {
+  await press(page, 'Quick controls');
+  await press(page, 'Audio');
+  await page.getByRole('switch', { name: /^Cut phone speaker/ }).click();
+  await page.getByRole('switch', { name: /^Cut phone speaker/, checked: isCut }).waitFor();
+  await page.keyboard.press('Escape');
+}
+
+it('plays nothing to whoever has cut the sound, also where they come back', async () => {
+  const [amara, jonas, mei] = await Promise.all([comes('amara'), comes('jonas'), comes('mei')]);
+  await setTheSound(mei, true);
+  const isSilent = async () => {
+    const before = await heard(mei);
+    const letGo = await hold(jonas);
+    await hearsMore(amara);
+    await hearsMore(amara);
+    expect(await heard(mei)).toBeCloseTo(before, 4);
+    return letGo;
+  };
+  await (await isSilent())();
+  await press(mei, 'Disconnect');
+  await press(mei, 'Join a channel to start talking');
+  await talkButton(mei).waitFor();
+  await wait(2_000);
+  const letGo = await isSilent();
+  await setTheSound(mei, false);
+  await hearsMore(mei);
+  await letGo();
 }, 120_000);

@@ -12,12 +12,13 @@ let outputDevice = '';
  */
 export class VoicePlayer {
   private readonly element = new Audio();
+  private isHeard: boolean | null = null;
 
+  /** Begins with the first word on whether it is to be heard. */
   constructor(voice: MediaStream, volume: number) {
     this.element.srcObject = voice;
     this.volume = volume;
     players.add(this);
-    void this.start();
   }
 
   /** From now on all voices go there; an empty id is wherever the browser likes. False when that can't be had. */
@@ -35,6 +36,15 @@ export class VoicePlayer {
   /** From 0 to 1. */
   set volume(volume: number) {
     this.element.volume = Math.min(Math.max(volume, 0), 1);
+  }
+
+  /** One that isn't heard plays all the same: the browser might not let it begin later. */
+  letBeHeard(isHeard: boolean): void {
+    if (isHeard === this.isHeard) return;
+    this.isHeard = isHeard;
+    this.element.muted = !isHeard;
+    // Before a touch, a browser plays what is muted, and stops it as soon as it no longer is.
+    void this.start();
   }
 
   stop(): void {

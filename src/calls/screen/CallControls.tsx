@@ -3,6 +3,7 @@ import HangUpIcon from '~icons/material-symbols/call-end';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import MutedIcon from '~icons/material-symbols/mic-off-rounded';
 import MicrophoneIcon from '~icons/material-symbols/mic-rounded';
+import SilentIcon from '~icons/material-symbols/volume-off-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
@@ -65,8 +66,8 @@ export function IncomingControls({ flow }: { flow: CallFlow }) {
 
 export function ActiveControls({ flow }: { flow: CallFlow }) {
   const muted = useValue(OngoingCall.instance.muted);
-  const { route } = useAudioRoute();
-  const RouteIcon = routeIcons[route];
+  const { route, speakerOutputMuted: isCut } = useAudioRoute();
+  const RouteIcon = isCut ? SilentIcon : routeIcons[route];
   return (
     <div className={styles.row}>
       <RoundButton
@@ -86,11 +87,11 @@ export function ActiveControls({ flow }: { flow: CallFlow }) {
         onPress={() => flow.toggleMute()}
       />
       <RoundButton
-        colour={route === 'earpiece' ? 'neutral' : 'positive'}
+        colour={isCut ? 'grey' : route === 'earpiece' ? 'neutral' : 'positive'}
         icon={<RouteIcon />}
-        label={t(`call.route.${route}`)}
+        label={t(isCut ? 'call.soundIsCut' : `call.route.${route}`)}
         hint={t('call.routeHint')}
-        toggled={route !== 'earpiece'}
+        toggled={!isCut && route !== 'earpiece'}
         testId="call-audio-route"
         onPress={() => openAudioSheet(lockSafePopup)}
       />

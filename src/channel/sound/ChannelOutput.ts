@@ -84,8 +84,8 @@ export class ChannelOutput extends SessionPart {
 
   play({ producerId, track }: Consumer): void {
     this.stopRemoteAudio(producerId);
-    this.letThrough();
     this.players.set(producerId, new VoicePlayer(new MediaStream([track]), this.voicesVolume));
+    this.letThrough();
   }
 
   stopRemoteAudio(producerId: string): void {
@@ -114,7 +114,10 @@ export class ChannelOutput extends SessionPart {
       const speaker = this.whoseIs(producerId);
       const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
       const isShutOut = speaker !== null && speaker === shutOutMember;
-      track.enabled = isOpen && !isShutOut && (!hasFocus || isInFocus(producerId) || isForHelp);
+      const isHeard = isOpen && !isShutOut && (!hasFocus || isInFocus(producerId) || isForHelp);
+      track.enabled = isHeard;
+      // Before a voice's first packet, Chromium overhears that its track is off.
+      this.players.get(producerId)?.letBeHeard(isHeard);
     }
   }
 

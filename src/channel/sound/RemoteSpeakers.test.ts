@@ -113,6 +113,25 @@ it('lets only the whisperer through, and nobody while the person has cut the sou
   expect(told).toEqual([false, true, false]);
 });
 
+it('is silent from the first moment on for whoever has cut the sound, and heard again afterwards', async () => {
+  const controller = AudioRouteController.instance;
+  const cut = (speakerOutputMuted: boolean) => {
+    Object.assign(controller, { speakerOutputMuted });
+    controller.changes.next();
+  };
+  const { session, appear } = await onTheChannel([ada]);
+  session.output.start();
+  cut(true);
+  FakeAudio.playing.clear();
+  appear(ben);
+  await pass(1);
+  const bens = [...FakeAudio.playing];
+  expect(bens).toMatchObject([{ hasSounded: false }]);
+  cut(false);
+  expect(bens).toMatchObject([{ hasSounded: true, muted: false }]);
+  session.end();
+});
+
 it('lets whoever calls for help through a whisper', async () => {
   const { session, service, heard } = await onTheChannel([ada, ben]);
   session.output.start();

@@ -39,6 +39,9 @@ class FakeStream {
 export class FakeAudio {
   static playing = new Set<FakeAudio>();
   volume = 1;
+  muted = false;
+  /** While it was not muted. */
+  hasSounded = false;
   private source: unknown = null;
 
   set srcObject(source: unknown) {
@@ -51,7 +54,9 @@ export class FakeAudio {
     return this.source;
   }
 
-  async play(): Promise<void> {}
+  async play(): Promise<void> {
+    this.hasSounded ||= !this.muted;
+  }
   async setSinkId(): Promise<void> {}
 }
 

@@ -212,11 +212,11 @@ export class AppNotifications {
 
   /** The same event in better words, wherever its card is. */
   reword(dedupeKey: string, message: string): void {
-    const reworded = (toast: ToastData) => (toast.key === dedupeKey ? { ...toast, message } : toast);
+    const isOutdated = (toast: ToastData) => toast.key === dedupeKey && toast.message !== message;
+    const reworded = (toast: ToastData) => (isOutdated(toast) ? { ...toast, message } : toast);
     this.waiting = this.waiting.map(reworded);
-    if (this.showing.value.some(({ key }) => key === dedupeKey)) {
-      this.showing.next(this.showing.value.map(reworded));
-    }
+    // Another toast has its whole time on screen again.
+    if (this.showing.value.some(isOutdated)) this.showing.next(this.showing.value.map(reworded));
   }
 
   clear(): void {

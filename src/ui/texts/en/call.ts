@@ -49,6 +49,7 @@ export const call = {
   mutedHint: 'Your microphone is off. Turn it back on',
   mutedTitle: '{name} · microphone off',
   routeHint: 'Choose where the sound plays',
+  soundIsCut: 'Sound off',
   'route.earpiece': 'Earpiece',
   'route.speaker': 'Speaker',
   'route.bluetooth': 'Bluetooth',

@@ -49,6 +49,7 @@ export const call = {
   mutedHint: 'میکروفون شما خاموش است. دوباره روشنش کنید',
   mutedTitle: '{name} · میکروفون خاموش',
   routeHint: 'انتخاب محل پخش صدا',
+  soundIsCut: 'صدا قطع است',
   'route.earpiece': 'بلندگوی مکالمه',
   'route.speaker': 'بلندگو',
   'route.bluetooth': 'بلوتوث',
