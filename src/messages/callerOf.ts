@@ -1,4 +1,5 @@
 import { isTheSamePerson } from '../channel/records/isTheSamePerson.ts';
+import type { SosAlert } from '../channel/records/SosAlert.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 
@@ -8,8 +9,9 @@ interface Caller {
 }
 
 /** Who calls for help: the channel tells only their connection and what they are called there. */
-export function callerOf({ socketId, name }: SosModel): Caller {
-  const userId = DirectoryNames.instance.whoseConnection(socketId);
+export function callerOf({ socketId, name, ...call }: SosModel | SosAlert): Caller {
+  const known = 'userId' in call ? call.userId : null;
+  const userId = known ?? DirectoryNames.instance.whoseConnection(socketId);
   return { userId, name: DirectoryNames.instance.nameOr(name.trim(), userId) };
 }
 

@@ -28,7 +28,7 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   getIt.lazySingleton(SocketRepository, () => noSocketRepository);
   const people = new ParticipantsBloc(noSocketRepository);
   getIt.lazySingleton(ParticipantsBloc, () => people);
-  const { ownSos } = aQuietChannel(store);
+  const { ownSos, sosCalls } = aQuietChannel(store);
   const buttons = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
   const knows = (...channels: ChannelEntity[]) =>
     act(async () => list.state.next({ channels, isLoading: false, failure: null }));
@@ -46,6 +46,18 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   const whisper = { room: 'harbour', name: 'Ben', socketId: 's-ben', target: 's-ada', producerId: 'p' };
   await act(async () => people.state.next({ ...nobodyHere, whisper }));
   screen.getByText('Ben is whispering to you... Only you can hear this. The channel cannot.');
+
+  // Of their own devices, two may call.
+  await act(async () => ownSos.next({ kind: 'notHeard' }));
+  const callOf = (userId: number, socketId: string) => {
+    const place = { latitude: null, longitude: null };
+    return { room: 'harbour', name: 'Kim', socketId, userId, ...place };
+  };
+  const saysThatAnotherCalls = async (userId: number) => {
+    await act(async () => sosCalls.next([callOf(1, 'phone'), callOf(userId, 'computer')]));
+    return screen.queryByText(/Somebody else needs help too/) !== null;
+  };
+  expect([await saysThatAnotherCalls(1), await saysThatAnotherCalls(2)]).toEqual([false, true]);
 
   // One that is not confirmed goes on beside it.
   await act(async () => ownSos.next({ kind: 'waiting' }));

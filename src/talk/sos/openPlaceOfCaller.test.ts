@@ -61,6 +61,8 @@ it.each<[string, number | null, SosModel['name'], expected: number]>([
 
 it('names each caller once, and says who of them is a guest', () => {
   names.rememberAll([{ id: 4, name: 'Amara', handle: '', role: 'Guest' }]);
-  const calls = [call('Amara', 'a', 1, 1), call('Amara', 'b', 1, 1), call('Amara', 'c', 4, 1)];
-  expect(whoNeedsHelp(calls)).toContain('Amara, Amara (Guest)');
+  // The list of members leaves out the device that it is shown on.
+  const fromHere = { ...call('Amara', 'here', null, 1), userId: 1 };
+  const calls = [call('Amara', 'a', 1, 1), call('Amara', 'b', 1, 1), fromHere, call('Amara', 'c', 4, 1)];
+  expect(whoNeedsHelp(calls)).toMatch(/^Amara, Amara \(Guest\)/);
 });

@@ -1,5 +1,6 @@
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { callerOf, namesOfCallers } from '../../messages/callerOf.ts';
 import { getIt } from '../../services.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { sosInWords } from './sosInWords.ts';
@@ -8,7 +9,8 @@ import { sosInWords } from './sosInWords.ts';
 export function useOwnSos() {
   const channel = getIt.get(SocketBloc);
   const sos = useValue(channel.ownSos);
-  const isAnotherOn = useValue(channel.sosCalls).length > 1;
+  // Another device of their own is nobody else.
+  const isAnotherOn = namesOfCallers(useValue(channel.sosCalls).map(callerOf)).length > 1;
   const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
   // Whoever comes back to its channel can tell them there, and is on the air again.
