@@ -24,6 +24,7 @@ const answersWithin = 5 * seconds;
 /** Whoever has cut in on a talk with a call for help has told the channel of it. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
+const remindsAgainAfter = 2 * seconds;
 /** In a row. Each breaks the line, and where they change nothing, the service means it. */
 const mostAdmissions = 3;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
@@ -449,8 +450,10 @@ export class SosCalls extends SessionPart {
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private async remindTheChannel(): Promise<void> {
     const { request, session } = this;
-    if (this.sos.kind === 'live' && request)
-      await tellOfSos(session, 'start', request, { interrupts: false });
+    if (this.sos.kind !== 'live' || !request) return;
+    const answer = await tellOfSos(session, 'start', request, { interrupts: false });
+    const isUnheard = sosTroubleIn(answer) === 'unanswered' && this.sos.kind === 'live';
+    if (isUnheard) this.after(remindsAgainAfter, () => void this.remindTheChannel());
   }
 
   /** A call for help comes before whatever is being said. */

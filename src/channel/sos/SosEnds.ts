@@ -103,7 +103,9 @@ export class SosEnds extends SessionPart {
     // Where the service tells no ids, one from here is no other.
     const isAnother =
       last && (last.requestId ? !this.over.has(last.requestId) : !this.line.isOwnSocket(last.socketId));
-    return this.canTell(request) && this.session.sos.room !== request.room && !isAnother;
+    const { room, requestId = '' } = this.session.sos;
+    const isOneFromHere = room === request.room && !this.over.has(requestId);
+    return this.canTell(request) && !isOneFromHere && !isAnother;
   }
 
   private async tell(ended: EndedSos): Promise<unknown> {
