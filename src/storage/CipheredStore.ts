@@ -78,6 +78,7 @@ export class CipheredStore implements SecureStore {
       answer<unknown>(readFrom(db, 'secure').get(key)),
       storedKey(db),
     ]);
+    this.cipherKey = cipherKey ?? this.cipherKey;
     const known = this.onDisk.get(key);
     const isNews = String(stored) !== String(known);
     this.note(key, stored);

@@ -351,6 +351,19 @@ it('nobody waits longer than a second for a disk that hangs, and what they wrote
   });
 });
 
+it('a page that was there before the first session knows it while the disk hangs', async () => {
+  const disk = new DiskInTest();
+  const [here, there] = [await openPage(), await openPage()];
+  await there.setSecureStringValue('api_token', 'session');
+  expect(await here.getSecureStringValue('api_token')).toBe('session');
+  const goesOn = await disk.hangs('test');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  const token = here.getSecureStringValue('api_token');
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(await token).toBe('session');
+  goesOn();
+});
+
 it('a disk that is slow is waited for where an older session would be the end of it', async () => {
   const disk = new DiskInTest();
   const [here, there] = [await openPage(), await openPage()];
