@@ -8,7 +8,7 @@ import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
 import { chooseServer, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
-import { hold, talkButton } from './talking.ts';
+import { hold } from './talking.ts';
 
 const here = practice();
 const newer = await newerBuild();
@@ -26,7 +26,8 @@ const speaker = () => here.server.signaling.rooms.get('11')?.talk?.member.name;
 
 /** Whoever opens the app has their radio. */
 async function canTalk(page: Page): Promise<void> {
-  await talkButton(page).waitFor();
+  // A page that was loaded again is on its way back at first.
+  await sees(page, 'Nobody is speaking.');
   const lift = await hold(page);
   await expect.poll(speaker).toBe('Amara Okafor');
   await lift();
