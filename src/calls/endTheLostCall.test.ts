@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
 import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
@@ -21,4 +21,18 @@ it.each<[WhomItRings, object[], string[]]>([
   account.answer = () => answerWith({ calls: calls.map((call) => ({ ...call, outgoing: true, at })) });
   await endTheLostCall(new CustomerCallService({ visit }), visit, { whom, pressedAt: Date.now() });
   expect(account.asked.slice(1).map(({ path }) => path)).toEqual(ended);
+});
+
+it('ends it also on a device whose clock is ten minutes ahead', async () => {
+  const account = await AccountInTest.start();
+  const { visit } = account;
+  const now = new Date();
+  account.answer = () => {
+    const calls = [{ ...direct, outgoing: true, at: now.toISOString() }];
+    return { data: { ok: true, data: { calls } }, headers: { date: now.toUTCString() } };
+  };
+  vi.setSystemTime(now.getTime() + 600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  await endTheLostCall(new CustomerCallService({ visit }), visit, { whom: [3], pressedAt: Date.now() });
+  expect(account.asked.at(-1)?.path).toBe('/calls/7/end');
 });

@@ -1,3 +1,4 @@
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ago } from '../host/ago.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
@@ -26,8 +27,8 @@ export async function endTheLostCall(
     isWanted: () => !visit.isOver && ago(lostAt) < ringsAtMost,
   });
   const placed = page?.entries.filter((entry) => {
-    const at = entry.at?.getTime() ?? 0;
-    return entry.outgoing && at > pressedAt - aSecond && at <= lostAt && isTo(entry, whom);
+    const at = entry.at ? ServerClock.here(entry.at).getTime() : 0;
+    return entry.outgoing && at > pressedAt - aSecond && at <= lostAt + aSecond && isTo(entry, whom);
   });
   const [lost, another] = placed ?? [];
   if (lost && !another && !visit.isOver) await calls.end(lost.callId);

@@ -7,8 +7,6 @@ import {
   type PasswordChangeResult,
   PasswordChangeService,
 } from '../account/session/PasswordChangeService.ts';
-import { AccountVisit } from '../account/visit/AccountVisit.ts';
-import { sayIfCutOff } from '../account/visit/sayIfCutOff.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -42,7 +40,7 @@ const wordsOf: Record<Outcome, { at: 'current' | 'new' | 'confirm' | 'form'; tex
 };
 
 interface ChangePasswordScreenProps {
-  service: PasswordChangeService;
+  service: Pick<PasswordChangeService, 'change'>;
   /** The person wants the change: then the password they use now is asked for. */
   fromSettings: boolean;
   onChanged: (newPassword: string) => Promise<void> | void;
@@ -90,9 +88,7 @@ export function ChangePasswordScreen({
 
   const change = async (): Promise<PasswordChangeResult> => {
     try {
-      if (!fromSettings) return await service.change(password, confirmation);
-      const save = () => service.change(password, confirmation, current);
-      return await sayIfCutOff(AccountVisit.current.value, { thing: 'password' }, save);
+      return await service.change(password, confirmation, fromSettings ? current : undefined);
     } catch {
       return { outcome: 'serverError', message: null };
     }

@@ -68,6 +68,7 @@ it.each(['call', 'invite', 'message'])(
 );
 
 it('says nothing to whoever was signing out when the app was killed', async () => {
+  here.api.answer = () => noNetwork;
   BootstrapRouteGuard.signOutWasChosen(prefs());
   await woken('11', 'sos');
   expect(titles()).toEqual([]);
