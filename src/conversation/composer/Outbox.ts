@@ -107,7 +107,8 @@ export class Outbox {
   /** Those whose turn is yet to come. */
   private queue: readonly TextOnItsWay[] = [];
   private sentAt = Number.NEGATIVE_INFINITY;
-  private timeToRead = new AbortController();
+  /** What was written by then leaves nobody time to read. */
+  private readonly hurriesUpTo = new BehaviorSubject(0);
   /** The server has asked for a pause, and gets it. */
   private readonly isPutOff = new BehaviorSubject(false);
   /** What the server failed over last: a typed text, a prepared one, or both. */
@@ -153,14 +154,18 @@ export class Outbox {
    * has gone, or has to wait for the network or the server.
    */
   async sendWhatWaits(): Promise<void> {
-    for (const one of this.takeWhatWaits()) this.turn = this.turn.then(() => this.tryFirst(one));
+    // In private nobody is left time to read, and each goes as it was written.
+    if (this.conversation.scope !== 'private') this.hurry();
     const isPutOff = this.isPutOff.pipe(filter(Boolean));
     await firstValueFrom(race(from(this.turn), isPutOff, timer(longestOnTheWay)));
   }
 
   /** The same for a page or an account that is about to go, and hears no answer to what is under way. */
   async sendAtOnce(): Promise<void> {
-    await Promise.all([...this.takeWhatWaits().map((one) => this.tryFirst(one)), this.turn]);
+    this.hurry();
+    const messages = this.queue;
+    this.queue = [];
+    await Promise.all([...messages.map((one) => this.tryFirst(one)), this.turn]);
   }
 
   /** `offline` says that it is held. */
@@ -224,16 +229,18 @@ export class Outbox {
   /** Nothing happens where it has gone already, with what was written before it. */
   private async takeTurn(clientKey: string): Promise<void> {
     const waits = () => this.queue.find(({ written }) => written.clientKey === clientKey);
-    if (waits()) await this.leaveTimeToRead();
+    await this.leaveTimeToRead(waits());
     const unsent = waits();
     if (!unsent) return;
     this.queue = this.queue.filter((one) => one !== unsent);
     await this.tryFirst(unsent);
   }
 
-  private async leaveTimeToRead(): Promise<void> {
-    const left = this.conversation.scope === 'private' ? 0 : pauseInGroups * 1000 - ago(this.sentAt);
-    if (left > 0) await pause(left, AbortSignal.any([this.visit.signal, this.timeToRead.signal]));
+  private async leaveTimeToRead(before: TextOnItsWay | undefined): Promise<void> {
+    const left = pauseInGroups * 1000 - ago(this.sentAt);
+    if (!before || this.conversation.scope === 'private' || left <= 0) return;
+    const hurries = this.hurriesUpTo.pipe(filter((time) => time >= before.written.writtenAt));
+    await firstValueFrom(race(hurries, from(pause(left, this.visit.signal))));
   }
 
   private async tryFirst(unsent: TextOnItsWay): Promise<void> {
@@ -261,15 +268,9 @@ export class Outbox {
     await this.takeTurn(unsent.written.clientKey);
   }
 
-  private takeWhatWaits(): readonly TextOnItsWay[] {
-    // There it only waits for the one before it, and must not overtake that.
-    if (this.conversation.scope === 'private') return [];
+  private hurry(): void {
     this.joinWhatWaits();
-    const messages = this.queue;
-    this.queue = [];
-    this.timeToRead.abort();
-    this.timeToRead = new AbortController();
-    return messages;
+    this.hurriesUpTo.next(this.queue.at(-1)?.written.writtenAt ?? 0);
   }
 
   /** Stored as one, too: the next start would otherwise send the lines again. */

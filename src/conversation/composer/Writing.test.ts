@@ -105,7 +105,7 @@ function comeBack() {
 const bodies = () => taken.map(({ body }) => body);
 const flush = () => WaitingToSend.of(visit).flush();
 const shell = () => ({ store: prefs(), running: new Subscription(), attempt: vi.fn() });
-const putAway = (state: 'hidden' | 'detached') => void conversation.wentAway?.unsentWords?.(shell(), state);
+const putAway = (state: 'hidden' | 'detached') => conversation.wentAway?.unsentWords?.(shell(), state);
 
 describe('a text', () => {
   it('shows at once, goes with its quote, and is not overtaken by the next', async () => {
@@ -206,7 +206,7 @@ describe('a text', () => {
       vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
     });
 
-    it.each<[string, () => void]>([
+    it.each<[string, () => unknown]>([
       ['the app is put away', () => putAway('hidden')],
       ['the page is closed', () => putAway('detached')],
       ['they sign out', () => void conversation.makingWay?.unsentWords?.()],
@@ -215,10 +215,12 @@ describe('a text', () => {
       for (const line of lines) void write(line);
       await vi.advanceTimersByTimeAsync(1000);
       expect(bodies()).toEqual(['Do not']);
-      go();
+      const hasGone = vi.fn();
+      void Promise.resolve(go()).then(hasGone);
       expect(echoes().slice(-1)).toEqual([asOne]);
       await vi.advanceTimersByTimeAsync(0);
       expect(bodies()).toEqual(['Do not', asOne]);
+      expect(hasGone).toHaveBeenCalled();
       await vi.advanceTimersByTimeAsync(10_000);
       expect([taken.length, prefs().keys().join()]).toEqual([2, expect.not.stringContaining('chat_unsent')]);
     });
@@ -228,7 +230,7 @@ describe('a text', () => {
       answer = () => new Promise(() => {});
       for (const line of lines) void write(line);
       await vi.advanceTimersByTimeAsync(0);
-      putAway('detached');
+      void putAway('detached');
       await vi.advanceTimersByTimeAsync(0);
       const keys = () => server.to('/chat/send').map(({ body }) => `${body.client_key} ${body.body}`);
       const sent = keys();
@@ -239,6 +241,24 @@ describe('a text', () => {
       await vi.waitFor(() => expect(bodies()).toEqual(['Do not', asOne]));
       expect(keys().slice(2)).toEqual(sent);
     });
+
+    it.each([
+      ['to a group', team],
+      ['in private', withBen],
+    ])(
+      'goes though the app was put away before the page is closed, and the first has no answer: %s',
+      async (_, to) => {
+        const { write } = open(to);
+        answer = () => new Promise(() => {});
+        for (const line of lines) void write(line);
+        await vi.advanceTimersByTimeAsync(0);
+        void putAway('hidden');
+        await vi.advanceTimersByTimeAsync(1000);
+        void putAway('detached');
+        await vi.advanceTimersByTimeAsync(0);
+        expect(server.to('/chat/send').map(({ body }) => body.body)).toEqual(['Do not', asOne]);
+      },
+    );
 
     it('keeps to itself what answers another message, or is too long to go with the others', async () => {
       const { writing, write } = open(team);
@@ -252,7 +272,7 @@ describe('a text', () => {
       void write(long);
       void write('now');
       await vi.advanceTimersByTimeAsync(0);
-      putAway('hidden');
+      void putAway('hidden');
       await vi.advanceTimersByTimeAsync(0);
       expect(taken.map(({ body, reply_to }) => [body, reply_to])).toEqual([
         ['Do not', undefined],
