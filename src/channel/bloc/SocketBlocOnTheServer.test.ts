@@ -258,7 +258,7 @@ it('takes a message that the service refuses as not sent', async () => {
   session.dispose();
 });
 
-it('lets a raised hand go with whoever leaves, and comes down for all when the sound is made anew', async () => {
+it('lets a raised hand go with whoever leaves, and keeps it up for all when the sound is made anew', async () => {
   const [one, other] = [await appOf('diego'), await appOf('mei')];
   const handsAre = (...ids: (string | null)[]) =>
     vi.waitFor(() => {
@@ -277,8 +277,11 @@ it('lets a raised hand go with whoever leaves, and comes down for all when the s
   one.bloc.sendHandStatus(true);
   await handsAre(one.session.socketId);
   const member = server.signaling.rooms.get('11')?.members.get(one.session.socketId ?? '');
+  const told: boolean[] = [];
+  other.session.handStatusEvents.subscribe(({ message }) => told.push(message.status));
   member?.socket.emit('ptt-error', { code: 'sound_lost', rejoin_required: true });
-  await handsAre();
+  await vi.waitFor(() => expect(told).toEqual([true]), 9000);
+  await handsAre(one.session.socketId);
 
   other.bloc.goTo('12', 'mei');
   expect(other.people.state.value.participants).toEqual([]);
