@@ -12,8 +12,6 @@ import { SosPriorityCallState } from './SosPriorityCallState.ts';
 const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
 const toldAgainWithin = 5_000;
-/** A service may keep somebody on the channel for that long whose line is dead. */
-const hasALineOrIsGoneWithin = 60_000;
 
 /** The calls for help on the channel. Each lasts until its end is told, also when its caller has gone. */
 export class SosAlerts extends StayPart {
@@ -23,12 +21,10 @@ export class SosAlerts extends StayPart {
    */
   lastOfMine: SosAlert | null = null;
   private nextLook: ReturnType<typeof setTimeout> | undefined;
-  private nextLookAtMine: ReturnType<typeof setTimeout> | undefined;
 
   constructor(stay: ChannelStay) {
     super(stay);
     stay.add(() => clearTimeout(this.nextLook));
-    stay.add(() => clearTimeout(this.nextLookAtMine));
   }
 
   get ofColleagues(): readonly SosAlert[] {
@@ -46,9 +42,12 @@ export class SosAlerts extends StayPart {
     return fromHere && this.session.sos.isOnTheAir ? this.floorOf(fromHere) : null;
   }
 
-  /** From a device of theirs that is on the channel no more, and can't end it. */
+  /** From a device of theirs that is on the channel no more, and can't end it. Never that of a namesake. */
   get leftByMyOtherDevice(): SosAlert | undefined {
-    return this.ofColleagues.find((alert) => this.isFromMyAccount(alert) && !this.isHere(alert));
+    const { userId } = this.me;
+    return this.onMyOtherDevices.find(
+      (alert) => userId !== null && alert.userId === userId && !this.isHere(alert),
+    );
   }
 
   /** The service knows one place a person: whoever comes to help them there must not look for them here. */
@@ -144,50 +143,21 @@ export class SosAlerts extends StayPart {
   lookAgainSoon(): void {
     clearTimeout(this.nextLook);
     this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
-    this.lookAtMineAgain();
-  }
-
-  somebodyCame({ userId }: Participant): void {
-    if (userId !== null && userId === this.me.userId) this.lookAtMineAgain();
   }
 
   /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
   private dropTheLost(): void {
-    if (!this.isOnTheLine) return;
-    const { participants } = this.state;
+    const { isConnected } = this.line;
+    const { participants, currentFloorState } = this.state;
+    // The next join looks again.
+    if (!isConnected || currentFloorState.status === 'reconnecting') return;
     for (const alert of this.ofColleagues) {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
-      if (isThere || this.isCertain(alert) || this.isFromMyAccount(alert)) continue;
+      if (isThere || this.isCertain(alert)) continue;
       this.ended(SosModel.toJson(alert));
       this.stay.events.callerLost.next(alert);
     }
-  }
-
-  private lookAtMineAgain(): void {
-    clearTimeout(this.nextLookAtMine);
-    this.nextLookAtMine = setTimeout(() => this.dropMineThatAreOver(), hasALineOrIsGoneWithin);
-  }
-
-  /**
-   * Another device of this person's is here, and would have told of its call over its connection and this one. As long as
-   * one stands that is over, the ends of the others wait.
-   */
-  private dropMineThatAreOver(): void {
-    const { userId } = this.me;
-    const isAnotherHere = this.state.participants.some(
-      (one) => one.userId === userId && !this.line.isOwnSocket(one.socketId),
-    );
-    if (!this.isOnTheLine || !isAnotherHere) return;
-    for (const alert of this.ofColleagues) {
-      const isTold = this.isHere(alert) && this.isCertain(alert);
-      if (this.isFromMyAccount(alert) && !isTold) this.ended(SosModel.toJson(alert));
-    }
-  }
-
-  /** Else the next join looks again. */
-  private get isOnTheLine(): boolean {
-    return this.line.isConnected && this.state.currentFloorState.status !== 'reconnecting';
   }
 
   /**
@@ -216,11 +186,6 @@ export class SosAlerts extends StayPart {
   /** From any device of theirs. */
   private isMine(alert: SosAlert): boolean {
     return this.isFromHere(alert) || isTheSamePerson(alert, this.me);
-  }
-
-  /** Never that of a namesake. */
-  private isFromMyAccount({ userId }: SosAlert): boolean {
-    return userId !== null && userId === this.me.userId;
   }
 
   private get onMyOtherDevices(): readonly SosAlert[] {

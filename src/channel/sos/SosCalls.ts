@@ -24,7 +24,6 @@ const answersWithin = 5 * seconds;
 /** Whoever has cut in on a talk with a call for help has told the channel of it. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
-const remindsAgainAfter = 2 * seconds;
 /** In a row. Each breaks the line, and where they change nothing, the service means it. */
 const mostAdmissions = 3;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
@@ -450,10 +449,8 @@ export class SosCalls extends SessionPart {
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private async remindTheChannel(): Promise<void> {
     const { request, session } = this;
-    if (this.sos.kind !== 'live' || !request) return;
-    const answer = await tellOfSos(session, 'start', request, { interrupts: false });
-    const isUnheard = sosTroubleIn(answer) === 'unanswered' && this.sos.kind === 'live';
-    if (isUnheard) this.after(remindsAgainAfter, () => void this.remindTheChannel());
+    if (this.sos.kind === 'live' && request)
+      await tellOfSos(session, 'start', request, { interrupts: false });
   }
 
   /** A call for help comes before whatever is being said. */

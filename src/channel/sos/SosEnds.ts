@@ -103,9 +103,7 @@ export class SosEnds extends SessionPart {
     // Where the service tells no ids, one from here is no other.
     const isAnother =
       last && (last.requestId ? !this.over.has(last.requestId) : !this.line.isOwnSocket(last.socketId));
-    const { room, requestId = '' } = this.session.sos;
-    const isOneFromHere = room === request.room && !this.over.has(requestId);
-    return this.canTell(request) && !isOneFromHere && !isAnother;
+    return this.canTell(request) && this.session.sos.room !== request.room && !isAnother;
   }
 
   private async tell(ended: EndedSos): Promise<unknown> {

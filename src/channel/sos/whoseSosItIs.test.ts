@@ -26,8 +26,8 @@ async function onTheComputer() {
     ended: () => idsOf('ptt-end-sos'),
     somebodyComes: () => service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' }),
     /** Their phone is there when they are let in again. Some services leave it to its app to tell of its call. */
-    comesBackTo(alert: object | null, { byItsApp = false } = {}) {
-      const tell = () => alert && service.tell('ptt-start-sos', alert);
+    comesBackTo(alert: object, { byItsApp = false } = {}) {
+      const tell = () => service.tell('ptt-start-sos', alert);
       service.answers['ptt-join-request'] = ({ room }) => {
         queueMicrotask(() => {
           service.letIn(room, { existingPeers: [phone] });
@@ -69,39 +69,6 @@ it('goes on when another device comes back that has ended one without a line', a
   await pass(6);
   const [mine] = service.all('ptt-start-sos');
   expect(ended()).toEqual([mine?.request_id]);
-});
-
-it.each([
-  ['ends', 'has ended too', null, 1],
-  ['does not end', 'goes on', phone, 0],
-])(
-  'that was ended without a line %s where the one on another device %s',
-  async (_ends, _how, alert, times) => {
-    const { sos, service, ended, comesBackTo } = await onTheComputer();
-    await sos.sosStart();
-    service.tell('ptt-start-sos', phone);
-    service.refuses = () => silence;
-    service.breakConnection();
-    await sos.sosEnd();
-    comesBackTo(alert, { byItsApp: true });
-    service.refuses = () => undefined;
-    await pass(90);
-    expect(ended()).toHaveLength(times);
-  },
-);
-
-it.each([
-  ['ends once the device of another one is back without it', false, 1],
-  ['waits as long as that one has no line', true, 0],
-])('%s', async (_what, isAway, times) => {
-  const { sos, service, ended } = await onTheComputer();
-  await sos.sosStart();
-  service.tell('ptt-start-sos', phone);
-  await sos.sosEnd();
-  service.tell('peer-disconnected', phone);
-  if (!isAway) service.tell('new-participant-joined', phoneAgain);
-  await pass(90);
-  expect(ended()).toHaveLength(times);
 });
 
 it('is not cut off by the one on another device, on whose talk it has cut in', async () => {
@@ -166,28 +133,6 @@ it.each(['lost', 'late'])('is told to whoever came while its answer was %s', asy
   if (how === 'late') service.held[0]?.({ status: 'granted' });
   await pass(2);
   expect([started().length, stands.at(-1)]).toEqual([2, 'live']);
-});
-
-it('that was ended elsewhere is told of as over to whoever comes, as long as its page says that it has stopped', async () => {
-  const { sos, service, started, ended, stands, somebodyComes } = await onTheComputer();
-  await sos.sosStart();
-  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
-  await pass(10);
-  const before = ended().length;
-  somebodyComes();
-  await pass(10);
-  expect([stands.at(-1), ended().slice(before)]).toEqual(['stopped', [started()[0]]]);
-});
-
-it('is told again to whoever came while the service had trouble', async () => {
-  const { sos, service, started, somebodyComes } = await onTheComputer();
-  await sos.sosStart();
-  service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'server_error' });
-  somebodyComes();
-  await pass(4);
-  delete service.answers['ptt-start-sos'];
-  await pass(30);
-  expect(started()).toHaveLength(3);
 });
 
 it('that was ended elsewhere is ended once more when its device has a line again, and then left alone', async () => {
