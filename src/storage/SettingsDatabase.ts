@@ -16,6 +16,7 @@ interface Refused {
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
 const usualPatience = 1_000;
+const triedAgainAfter = 300;
 
 /**
  * The browser may close the database under us at any time: when somebody clears the site's data, and on a full disk with
@@ -59,7 +60,11 @@ export class SettingsDatabase {
   store(what: readonly string[], write: Write, size: number, again = false): Promise<void> {
     const storing = this.use((db) => write(db, again)).then(
       () => this.storeWhatWasRefused(),
-      () => void this.refused.set(what.join(), { what, write, size }),
+      () => {
+        this.refused.set(what.join(), { what, write, size });
+        // The first one on a full disk may come too early for the room that it has set free, and no other may follow.
+        if (!again) setTimeout(() => this.storeWhatWasRefused(), triedAgainAfter);
+      },
     );
     return this.inTime(storing, () => {}, usualPatience);
   }

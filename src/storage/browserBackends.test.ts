@@ -262,6 +262,15 @@ describe('a disk that is full', () => {
     expect(await next.getSecureStringValue('api_refresh_token')).toBe('new');
   });
 
+  it('is asked again a moment later, though nobody writes anything else', async () => {
+    const disk = new DiskInTest();
+    const here = await openPage();
+    disk.isFull = true;
+    await here.setStringValue(sos, 'on');
+    disk.isFull = false;
+    await vi.waitFor(async () => expect((await openPage()).getStringValue(sos)).toBe('on'));
+  });
+
   it('breaks nothing off: all that is written holds, and is stored when there is room', async () => {
     const disk = new DiskInTest();
     const here = await openPage();
