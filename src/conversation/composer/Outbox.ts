@@ -258,7 +258,10 @@ export class Outbox {
 
   /** What is written meanwhile goes with it. */
   private async waitForTheServer(unsent: TextOnItsWay, seconds: number): Promise<void> {
-    this.queue = [unsent, ...this.queue];
+    // Several may be put off at once, and their answers come in any order.
+    this.queue = [unsent, ...this.queue].sort(
+      (one, other) => one.written.writtenAt - other.written.writtenAt,
+    );
     this.isPutOff.next(true);
     await pause(seconds * 1000, this.visit.signal);
     this.isPutOff.next(false);

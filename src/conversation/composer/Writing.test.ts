@@ -260,6 +260,21 @@ describe('a text', () => {
       },
     );
 
+    it('keeps its order where the page comes back, and the server wanted time before all of them', async () => {
+      const { write } = open(team);
+      const tooFast = refusal(429, 'slow', { retry_after: 5 });
+      const giveFirst = answerLater();
+      for (const line of lines) void write(line);
+      await vi.advanceTimersByTimeAsync(0);
+      answer = () => tooFast;
+      void putAway('detached');
+      giveFirst(tooFast);
+      await vi.advanceTimersByTimeAsync(1000);
+      answer = () => undefined;
+      await vi.advanceTimersByTimeAsync(20_000);
+      expect(bodies().join('\n')).toBe(lines.join('\n'));
+    });
+
     it('keeps to itself what answers another message, or is too long to go with the others', async () => {
       const { writing, write } = open(team);
       const long = 'a'.repeat(3995);
