@@ -48,6 +48,12 @@ const arrivedOrSaid = (page: Page, words: string, hasArrived: () => boolean) =>
 
 const peerIsOnACall = ({ peer }: Two) => callOf(here.server.organisation, peer) !== undefined;
 
+/** Only the app can end it, and a busy machine takes its time to open that. */
+async function peerIsFree(page: Page, two: Two): Promise<void> {
+  await tab(page, 'Me').waitFor();
+  await eventually(() => peerIsOnACall(two)).toBe(false);
+}
+
 const presses: Readonly<Record<string, Press>> = {
   'a file': {
     path: '/chat/send',
@@ -118,13 +124,13 @@ const presses: Readonly<Record<string, Press>> = {
       await page.getByTestId('chat-call').click();
     },
     press: (page) => page.getByRole('dialog').getByRole('button', { name: 'Call' }).click(),
-    holds: (_page, two) => eventually(() => peerIsOnACall(two)).toBe(false),
+    holds: peerIsFree,
   },
   'the end of a call': {
     path: '/calls/*/end',
     begin: isOnACall,
     press: (page) => press(page, 'End'),
-    holds: (_page, two) => eventually(() => peerIsOnACall(two)).toBe(false),
+    holds: peerIsFree,
   },
   'nothing, in a call': {
     path: null,
