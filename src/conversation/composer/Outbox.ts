@@ -104,6 +104,7 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
+  private editsTurn: Promise<unknown> = Promise.resolve();
   /** Those whose turn is yet to come. */
   private queue: readonly TextOnItsWay[] = [];
   private sentAt = Number.NEGATIVE_INFINITY;
@@ -168,8 +169,8 @@ export class Outbox {
     await Promise.all([...messages.map((one) => this.tryFirst(one)), this.turn]);
   }
 
-  /** `offline` says that it is held. */
-  async edit(id: number, text: string): Promise<ChatResult> {
+  /** `offline` says that it is held. Each waits for the one before, whose late answer would bring older words back. */
+  edit(id: number, text: string): Promise<ChatResult> {
     const edit: UnsentEdit = {
       kind: 'edit',
       clientKey: clientKeyFor(text, id),
@@ -179,20 +180,9 @@ export class Outbox {
       messageId: id,
     };
     const isKept = this.store.keep(edit);
-    // Past an older edit that still waits, it would be overwritten by that one.
-    const isBehind = this.heldEdits.has(id);
-    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
-    // In the store, it waits for the account to come back.
-    if (this.visit.isOver && result.kind !== 'ok') return result;
-    if (result.kind === 'offline') {
-      this.holdEdit(edit);
-      void isKept.then((outlastsThePage) => outlastsThePage || sendingToasts.waitsInThisPageOnly());
-      if (isBehind) void this.waiting.flush();
-      return result;
-    }
-    void this.store.drop(edit);
-    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
-    return result;
+    const saved = this.editsTurn.then(() => this.saveEdit(edit, isKept));
+    this.editsTurn = saved;
+    return saved;
   }
 
   /** Holds what was found in the store. */
@@ -362,6 +352,24 @@ export class Outbox {
     this.returned = earlier ? `${earlier}\n${text}` : text;
     drafts.write(this.conversation, rest ? `${this.returned}\n${rest}` : this.returned);
     drafts.saveNow();
+  }
+
+  private async saveEdit(edit: UnsentEdit, isKept: Promise<boolean>): Promise<ChatResult> {
+    const { messageId: id, text } = edit;
+    // Past an older edit that still waits, it would be overwritten by that one.
+    const isBehind = this.heldEdits.has(id);
+    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
+    // In the store, it waits for the account to come back.
+    if (this.visit.isOver && result.kind !== 'ok') return result;
+    if (result.kind === 'offline') {
+      this.holdEdit(edit);
+      void isKept.then((outlastsThePage) => outlastsThePage || sendingToasts.waitsInThisPageOnly());
+      if (isBehind) void this.waiting.flush();
+      return result;
+    }
+    void this.store.drop(edit);
+    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
+    return result;
   }
 
   private holdEdit(edit: UnsentEdit): void {

@@ -494,6 +494,22 @@ describe('without a network', () => {
     expect(bodies()).toEqual(['At the top']);
   });
 
+  it('an edit whose answer gets lost does not come back over one that was made after leaving', async () => {
+    const first = open();
+    first.writing.startEdit(mine);
+    const give = answerLater();
+    const saving = first.write('At the lift');
+    await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
+    first.thread.close();
+    const { writing, write } = open();
+    writing.startEdit(mine);
+    const savingAgain = write('At the top');
+    give(lost);
+    await Promise.all([saving, savingAgain]);
+    await vi.waitFor(() => expect(prefs().keys().join()).not.toContain('chat_unsent'));
+    expect(bodies().at(-1)).toBe('At the top');
+  });
+
   it('a held edit that is refused is told, and no longer shown', async () => {
     const { thread, writing, write } = open();
     answer = () => offline;
