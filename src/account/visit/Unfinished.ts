@@ -39,12 +39,13 @@ export class Unfinished {
     this.cutOff = new Set(this.store.keys());
   }
 
-  /** Before the first `await` after the press. Whether it got onto the disk. */
+  /** Before the first `await` after the press, and with what is known of it later. Whether it got onto the disk. */
   async keep(kind: Kind, id: string, what: object = {}): Promise<boolean> {
     if (this.visit.isOver) return false;
     const { store } = this;
     const key = this.keyOf(kind, id);
-    await store.setStringValue(key, JSON.stringify({ ...what, pressedAt: Date.now() }));
+    const pressedAt = this.read(key)?.pressedAt ?? Date.now();
+    await store.setStringValue(key, JSON.stringify({ ...what, pressedAt }));
     return store.isKept(key);
   }
 
@@ -54,8 +55,8 @@ export class Unfinished {
   }
 
   /** What an earlier visit has left. Given only once. */
-  take(kind: Kind): readonly Pressed[] {
-    return this.all(kind).filter(({ id }) => this.cutOff.delete(this.keyOf(kind, id)));
+  take(kind: Kind, isMeant: (one: Pressed) => boolean = () => true): readonly Pressed[] {
+    return this.all(kind).filter((one) => isMeant(one) && this.cutOff.delete(this.keyOf(kind, one.id)));
   }
 
   all(kind: Kind): readonly Pressed[] {
@@ -63,10 +64,14 @@ export class Unfinished {
     const end = CustomerAccountScope.scopedKey('', this.visit.scopeId);
     const keys = this.store.keys().filter((key) => key.startsWith(beginning) && key.endsWith(end));
     return keys.flatMap((key) => {
-      const what = readObject(readJson(this.store.getStringValue(key)));
+      const what = this.read(key);
       const id = key.slice(beginning.length, -end.length);
       return what ? { id, pressedAt: readInt(what.pressedAt) ?? 0, what } : [];
     });
+  }
+
+  private read(key: PlainKey): Record<string, unknown> | null {
+    return readObject(readJson(this.store.getStringValue(key)));
   }
 
   private keyOf(kind: Kind, id: string): PlainKey {

@@ -3,17 +3,16 @@ import CheckIcon from '~icons/material-symbols/check-circle-rounded';
 import MicIcon from '~icons/material-symbols/mic-rounded';
 import SendIcon from '~icons/material-symbols/send-rounded';
 import type { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
-import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { useValue } from '../../ui/useValue.ts';
+import type { SentCall } from './askForHelp.tsx';
 import styles from './WhileTheyAreHeard.module.css';
 
 interface WhileTheyAreHeardProps {
   minute: AMinuteOfTheirVoice;
-  /** What went with the call. */
-  position: CallForHelp['position'];
+  position: SentCall['position'];
   close: () => void;
 }
 
@@ -70,7 +69,7 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
   );
 }
 
-function whatTheyHave(position: CallForHelp['position']): string {
+function whatTheyHave(position: SentCall['position']): string {
   if (!position)
     return 'Everybody in this conversation has it. Your position could not be sent: say where you are.';
   return `Everybody in this conversation has it, with where you ${position.isLive ? 'are' : 'last were'}.`;

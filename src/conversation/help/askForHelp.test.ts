@@ -1,6 +1,7 @@
 import { createMemoryRouter } from 'react-router';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -39,11 +40,11 @@ describe('after the page was killed', () => {
   const unanswered = () => new Promise<never>(() => {});
 
   /** They say yes, and the page is killed before an answer has come. */
-  async function askAndDie(account: AccountInTest) {
+  async function askAndDie(account: AccountInTest, answer: AccountInTest['answer'] = unanswered) {
     Pages.follow(createMemoryRouter([{ path: '*' }]));
     new LocationInTest().now = { latitude: 47, longitude: 11 };
     vi.mocked(askQuestion).mockImplementation(async ({ title }) => title === 'Ask for help?');
-    account.answer = unanswered;
+    account.answer = answer;
     void askForHelp({ scope: 'branch' });
     await vi.waitFor(() => expect(account.asked).toHaveLength(1));
   }
@@ -74,6 +75,28 @@ describe('after the page was killed', () => {
     expect(critical).toHaveBeenCalledExactlyOnceWith(
       expect.stringContaining('Perhaps nobody'),
       'help-cut-off',
+    );
+    expect(account.asked).toHaveLength(1);
+  });
+
+  it.each([
+    ['records their voice for the same call', 60_000, 2, []],
+    ['says that their voice may be missing', 300_000, 1, ['Your call for help went out, but perhaps']],
+    ['says so also much later', 3_600_000, 1, ['Your call for help went out, but perhaps']],
+  ])('sends no call again that has arrived, and %s', async (_what, later, recordings, said) => {
+    const account = await AccountInTest.start();
+    const begin = vi.spyOn(AMinuteOfTheirVoice.prototype, 'begin').mockResolvedValue(true);
+    await askAndDie(account, () => answerWith({ id: 7 }));
+    await vi.waitFor(() => expect(begin).toHaveBeenCalledWith(7));
+    vi.setSystemTime(Date.now() + later);
+    onTestFinished(() => void vi.useRealTimers());
+    account.answer = () => noNetwork;
+    const critical = vi.spyOn(AppNotifications.instance, 'critical');
+    await account.killThePage();
+    await vi.waitFor(() => expect(begin).toHaveBeenCalledTimes(recordings));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(critical.mock.calls.map(([words]) => words)).toEqual(
+      said.map((words) => expect.stringContaining(words)),
     );
     expect(account.asked).toHaveLength(1);
   });

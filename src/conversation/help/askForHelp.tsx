@@ -9,7 +9,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
-import { ago } from '../../host/ago.ts';
+import { readBool, readInt } from '../../host/readers.ts';
 import { type ConversationId, readConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
@@ -18,6 +18,7 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import styles from './askForHelp.module.css';
+import { isVoiceExpected } from './isVoiceExpected.ts';
 import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
 import { whereTheyAre } from './whereTheyAre.ts';
 
@@ -30,16 +31,15 @@ interface Call {
   readonly tries: SecondTries;
 }
 
-interface SentCall {
+export interface SentCall {
   readonly messageId: number;
-  readonly position: CallForHelp['position'];
+  /** What went with it. */
+  readonly position: Pick<NonNullable<CallForHelp['position']>, 'isLive'> | null;
 }
 
 const toasts = AppNotifications.instance;
 /** A microphone that takes longer than this is waiting for its permission. */
 const microphoneOpensWithin = 3000;
-/** So long colleagues read that their voice is being recorded. Later no microphone opens by itself. */
-const voiceIsExpectedFor = 120_000;
 
 /** A key that is pressed again and again asks once. */
 let isAsking = false;
@@ -57,7 +57,7 @@ export async function askForHelp(
   const sent = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
     .then(async (isSure) => {
       if (!isSure) return null;
-      void Unfinished.of(visit).keep('unfinished_help', call.clientKey, { conversation });
+      keep(call);
       await whenSure();
       askedFrom = Pages.top;
       return send(call);
@@ -70,16 +70,28 @@ export async function askForHelp(
 
 /** The page was killed before anybody was known to have heard, or before their voice was sent. */
 export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Promise<void> {
-  const conversation = readConversationId(asked.what.conversation);
+  const { id: clientKey, what } = asked;
+  const conversation = readConversationId(what.conversation);
   if (!conversation) return;
-  const call: Call = { visit, conversation, clientKey: asked.id, tries: new SecondTries() };
-  call.tries.keep('help', call.clientKey);
-  const sent = await send(call);
+  const call: Call = { visit, conversation, clientKey, tries: new SecondTries() };
+  call.tries.keep('help', clientKey);
+  const sent = readSent(what) ?? (await send(call));
   if (!sent) return;
-  if (ago(asked.pressedAt) < voiceIsExpectedFor) return addTheirVoice(call, sent, () => true);
+  if (isVoiceExpected(asked)) return addTheirVoice(call, sent, () => true);
   isDone(call);
   sayItWent();
   sayWhatItLacks({ voice: true, position: !sent.position });
+}
+
+/** With `sent`, once it has arrived: the next page doesn't send it again. */
+function keep({ visit, conversation, clientKey }: Call, sent?: SentCall): void {
+  const what = { conversation, messageId: sent?.messageId, isLive: sent?.position?.isLive };
+  void Unfinished.of(visit).keep('unfinished_help', clientKey, what);
+}
+
+function readSent({ messageId, isLive }: Pressed['what']): SentCall | null {
+  const [id, live] = [readInt(messageId), readBool(isLive)];
+  return id === null ? null : { messageId: id, position: live === null ? null : { isLive: live } };
 }
 
 const isDone = ({ visit, clientKey }: Call) => void Unfinished.of(visit).drop('unfinished_help', clientKey);
@@ -125,7 +137,11 @@ async function send(call: Call): Promise<SentCall | null> {
   const ring = (clientKey: string) => service.callForHelp(conversation, { clientKey, displayName, position });
   const result = await tries.send('help', call.clientKey, ring, Number.POSITIVE_INFINITY);
   toasts.takeBack('help-sending');
-  if (result.kind === 'ok') return { messageId: result.value.messageId, position };
+  if (result.kind === 'ok') {
+    const sent = { messageId: result.value.messageId, position };
+    keep(call, sent);
+    return sent;
+  }
   const triesAgain = await sayThatItFailed(mayHaveArrived(result));
   if (!triesAgain) isDone(call);
   return triesAgain && !visit.isOver ? send(call) : null;
