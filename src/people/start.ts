@@ -1,4 +1,5 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
@@ -23,6 +24,8 @@ export const people: SubjectStart = {
       });
       const { participantsUpdates } = getIt.get(SocketRepository);
       visit.add(participantsUpdates.subscribe((participants) => names.metOnTheChannel(participants)));
+      // Somebody may speak before the directory has named them.
+      visit.add(names.changes.subscribe(() => getIt.get(SocketBloc).showOnTheNotice()));
     },
   },
 

@@ -230,6 +230,12 @@ export class SocketBloc {
     void this.session.ensureChannelSession();
   }
 
+  /** On the phone's, which is all that somebody reads with their phone locked. */
+  showOnTheNotice(): void {
+    if (this.channelLink.value === 'notOnAChannel') return;
+    PttSessionServiceController.instance.updateStatus(this.noticeLine, this.channelName);
+  }
+
   leave({ isTheirWish = true } = {}): void {
     this.wish += 1;
     // While it is still known which channel the floor belongs to.
@@ -343,11 +349,6 @@ export class SocketBloc {
   private isOnTheChannel(joined: boolean): void {
     this.tell({ kind: 'SocketJoinedRoom', joined });
     void this.keepTheAppAwake();
-  }
-
-  private showOnTheNotice(): void {
-    if (this.channelLink.value === 'notOnAChannel') return;
-    PttSessionServiceController.instance.updateStatus(this.noticeLine, this.channelName);
   }
 
   /** On the way to a channel, nobody can talk there yet. */

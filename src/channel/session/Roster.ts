@@ -66,6 +66,7 @@ export class Roster extends StayPart {
       state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
     this.stay.alerts.settleTheFloor();
+    this.stay.whispers.memberLeft(member.socketId);
   }
 
   /** Something about a member that their picture in the list shows. Most reports say what is known already. */

@@ -84,9 +84,12 @@ describe('a whisper to somebody', () => {
     expect(notices).toContain('That person cannot be whispered to right now.');
   });
 
-  it('ends with a word when the other one takes no whispers any more', async () => {
+  it.each([
+    ['takes no whispers any more', 'ptt-whisper-status'],
+    ['has left', 'peer-disconnected'],
+  ])('ends with a word when the other one %s', async (_what, event) => {
     const { whispers, did, service, notices, events } = await onTheChannel();
-    const closes = (socket_id: string) => service.tell('ptt-whisper-status', { socket_id, status: false });
+    const closes = (socket_id: string) => service.tell(event, { socket_id, status: false });
     for (const times of [1, 2]) {
       whispers.pttWhispering('ada');
       await pass();
@@ -186,6 +189,16 @@ describe('a whisper to this person', () => {
     // The service still counts it as a whisper.
     session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
     expect([heard.length, session.stay.state.shutOutMember]).toEqual([2, 'ada']);
+  });
+
+  it('ends with the whisperer, though the service tells only that they have left', async () => {
+    const { service, heard, session } = await listening();
+    for (const socket_id of ['ada', 'ben']) service.tell('new-participant-joined', { socket_id });
+    service.tell('ptt-whispering', whisper);
+    service.tell('peer-disconnected', { socket_id: 'ben' });
+    expect(heard).toEqual(['Ada']);
+    service.tell('peer-disconnected', { socket_id: 'ada' });
+    expect([heard, session.stay.state.focusedProducers]).toEqual([['Ada', 'end'], null]);
   });
 
   it('finds them by either of their ids', () => {

@@ -85,6 +85,13 @@ export class Whispers extends StayPart {
     if (whisper && this.shutOutIfBlocked(whisper)) this.isNotWhisperedTo();
   }
 
+  /** Not every service tells that a whisper from them, or to them, went with them. */
+  memberLeft(socketId: string | null): void {
+    if (!socketId) return;
+    if (this.stay.events.whisperToMe.value?.socketId === socketId) this.whisperToMeEnded();
+    if (this.own?.target === socketId) this.refused('not_on_channel');
+  }
+
   /** The service ends this person's own whisper too, when somebody else needs the channel more. */
   whisperWasEnded(payload: unknown): void {
     const json = readObject(payload);

@@ -97,8 +97,9 @@ it('says of a guest that they are one, and warns of a reserved name', async () =
   const { chat, messages } = await open(null);
   const names = DirectoryNames.instance;
   onTestFinished(() => names.clear());
-  names.rememberAll([{ id: 4, name: 'System Bot', handle: '', role: 'Guest' }]);
   names.metOnTheChannel([Participant.fromJson({ socket_id: 'kim', user_id: 4 }) ?? expect.fail()]);
   messages.next({ socketId: 'kim', name: 'System Bot', room: 'harbour', message: 'Hello' });
+  // The directory is only asked once they have come.
+  names.rememberAll([{ id: 4, name: 'System Bot', handle: '', role: 'Guest' }]);
   expect(chat.lines.value).toMatchObject([{ name: 'System Bot (Guest)', posesAsTheSystem: true }]);
 });

@@ -1,4 +1,4 @@
-import { BehaviorSubject, type Subscription } from 'rxjs';
+import { BehaviorSubject, merge, type Subscription } from 'rxjs';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
@@ -43,7 +43,9 @@ export class ChannelChat {
   }
 
   follow(): Subscription {
-    const following = this.holder.state.subscribe(() => this.takeMessages());
+    const following = merge(this.holder.state, DirectoryNames.instance.changes).subscribe(() =>
+      this.takeMessages(),
+    );
     following.add(() => clearTimeout(this.ticker));
     return following;
   }
