@@ -7,6 +7,7 @@ import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestricti
 import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { account } from '../../src/account/start.ts';
+import { accountsHaveSettled } from '../../src/account/visit/accountLeaves.ts';
 import { beginVisit } from '../../src/account/visit/beginVisit.ts';
 import { tellOfLeavings } from '../../src/account/visit/tellOfLeavings.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
@@ -138,6 +139,8 @@ it('visits as a guest, and leaves', async () => {
 });
 
 it('lets nobody in whose page was killed while they signed out, and tells the server', async () => {
+  tellOfLeavings(async (leaving) => void (await account.forget?.(leaving, device.store)));
+  onTestFinished(() => tellOfLeavings(async () => {}));
   const { id } = await login('tomasz');
   const { store } = device;
   await store.setBoolValue('is_user_login', true);
@@ -145,16 +148,25 @@ it('lets nobody in whose page was killed while they signed out, and tells the se
   await dropAStaleSignIn(store);
   expect(BootstrapRouteGuard.hasRoutableSignedInAccount(store)).toBe(true);
 
-  const received = CustomerAccountScope.scopedKey(
-    'chat_drafts',
-    CustomerAccountScope.activeScopeId(store) ?? '',
-  );
+  const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
+  const received = CustomerAccountScope.scopedKey('chat_drafts', scopeId);
   await store.setStringValue(received, 'Left ankle');
   BootstrapRouteGuard.signOutWasChosen(store);
   await dropAStaleSignIn(store);
   expect(BootstrapRouteGuard.claimsASignIn(store)).toBe(false);
   expect([store.hasKey(received), device.secrets.has('api_token')]).toEqual([false, false]);
   await vi.waitFor(() => expect(server.organisation.sessions).toEqual([]));
+
+  // Killed later, when not all that was theirs had gone.
+  const session = CustomerAccountScope.scopedKey('api_token', scopeId);
+  await store.setSecureStringValue(session, 'cvses_left');
+  await store.setStringValue(received, 'Left ankle');
+  await store.setStringValue('sign_out_chosen', scopeId);
+  // Another page knows nothing of who has left.
+  accountsHaveSettled(store);
+  await dropAStaleSignIn(store);
+  expect([store.hasKey(received), device.secrets.has(session)]).toEqual([false, false]);
+
   expect((await login('tomasz')).id).toBe(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');

@@ -1,7 +1,9 @@
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
-import { removeWhatWasReceived } from './saved/removeWhatWasReceived.ts';
+import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { storedAccounts } from './saved/storedAccounts.ts';
 import { sayGoodbye, sessionInForce } from './session/sayGoodbye.ts';
+import { accountLeaves } from './visit/accountLeaves.ts';
 
 /**
  * At a start, a sign-in that can't enter the app any more is dropped. Its secrets stay, for the sign-in page to renew. But
@@ -15,10 +17,21 @@ export async function dropAStaleSignIn(store: SharedPrefsStorageService): Promis
   if (!signedOut && !isStale) return;
   const isGone = signedOut || BootstrapRouteGuard.isStoredGuestVisit(store);
   const session = isGone ? await sessionInForce(store) : null;
-  // The page may have been killed between the account and what it had received.
-  if (signedOut) await removeWhatWasReceived(store, signedOut);
+  if (signedOut && !CustomerAccountScope.activeScopeId(store)) await leaveAnew(store, signedOut);
   await BootstrapRouteGuard.clearStaleSignIn(store, signedOut ? 'signedOut' : 'leadsNowhere', {
     clearSecureSession: signedOut !== null,
   });
   if (session) void sayGoodbye(session);
+}
+
+/** The page was killed when they were no longer in force, and not all that was theirs had gone. */
+async function leaveAnew(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
+  const accounts = storedAccounts
+    .read(store)
+    .map(({ id, serverId }) => CustomerAccountScope.whichAccount(id, serverId));
+  const account = accounts.find((one) => one.scopeId === scopeId);
+  if (!account) return;
+  await accountLeaves(store, { ...account, why: 'signedOut', wasInForce: true }, () =>
+    CustomerAccountScope.clearScopedRuntime(store, scopeId),
+  );
 }
