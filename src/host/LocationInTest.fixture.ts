@@ -47,6 +47,8 @@ export class LocationInTest {
     const query = async () => status;
     const own = Object.getOwnPropertyDescriptor(globalThis, 'navigator');
     vi.stubGlobal('navigator', {
+      // Dialogs ask for it as they are loaded, which may come first here.
+      userAgent: navigator.userAgent,
       geolocation: { getCurrentPosition, watchPosition, clearWatch },
       permissions: { query },
     });
