@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { answerWith } from '../account/AccountInTest.fixture.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CallFlow } from './CallFlow.ts';
 import type { CallStart } from './CustomerCallService.ts';
 import { CallState } from './records/CallState.ts';
@@ -45,6 +46,7 @@ it.each<[string, () => unknown, number, string[]]>([
     await here.api.killThePage();
     await here.pass(0);
     expect([here.asked('end'), said()]).toEqual([ended, words]);
+    for (const { id } of AppNotifications.instance.showing.value) AppNotifications.instance.remove(id);
     await here.api.killThePage();
     await here.pass(0);
     expect(here.asked('end')).toBe(ended);

@@ -15,16 +15,17 @@ const isNewsFor = 12 * 3_600_000;
 export async function endTheCallsCutOff(visit: AccountVisit): Promise<void> {
   const unfinished = Unfinished.of(visit);
   const service = new CustomerCallService({ visit });
-  const endIt = async ({ id, pressedAt, what }: Pressed) => {
+  const endIt = async (cutOff: Pressed) => {
+    const { kind, id, pressedAt, what } = cutOff;
     const callId = readText(what.callId);
     const whom = [readInt(what.peerId) ?? 0];
     await (callId
       ? service.end(callId)
       : endTheLostCall(service, visit, { whom, pressedAt, lostAt: pressedAt + placingTakesAtMost }));
     if (visit.isOver) return;
-    void unfinished.drop('unfinished_call', id);
-    if (what.isUp !== true || ago(pressedAt) > isNewsFor) return;
-    AppNotifications.instance.info(t('call.brokeOff', { name: readText(what.name) ?? '' }));
+    if (what.isUp !== true || ago(pressedAt) > isNewsFor) return void unfinished.drop(kind, id);
+    const sentence = t('call.brokeOff', { name: readText(what.name) ?? '' });
+    AppNotifications.instance.info(sentence, { news: unfinished.untilRead([cutOff]) });
   };
   await Promise.all(unfinished.take('unfinished_call').map(endIt));
 }

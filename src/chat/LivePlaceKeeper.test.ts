@@ -82,11 +82,20 @@ it.each([
   const live = { mine: true, live_location: { sharing: true, seconds_left: 880 } };
   const messages = arrivedAs ? [{ id: arrivedAs, ...live }] : [];
   chat.answer = (path) => answerWith(path === 'history' ? { messages } : { sharing: true });
-  await chat.killThePage();
-  keeper = LivePlaceKeeper.of(chat.visit);
-  await vi.advanceTimersByTimeAsync(20_000);
+  const killAndWait = async () => {
+    await chat.killThePage();
+    keeper = LivePlaceKeeper.of(chat.visit);
+    await vi.advanceTimersByTimeAsync(20_000);
+  };
+  await killAndWait();
   expect(chat.asked.map(({ path }) => path)).toEqual(asked);
   expect(warning).toHaveBeenCalledTimes(said);
+  // Before they have read it.
+  await killAndWait();
+  expect(warning).toHaveBeenCalledTimes(2 * said);
+  warning.mock.lastCall?.[1]?.news?.wasSeen?.();
+  await killAndWait();
+  expect(warning).toHaveBeenCalledTimes(2 * said);
 });
 
 it('looks for it once a minute where it may not read, and finds it when the right is back', async () => {

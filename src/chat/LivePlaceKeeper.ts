@@ -208,10 +208,14 @@ export class LivePlaceKeeper {
     if (timeUntil(share.until) > 0) this.lost.add(share);
   }
 
+  /** It stays stored until they have read that: this page may be killed, too. */
   private neverArrived(share: Share): void {
-    this.save();
-    if (!share.isOver && !this.visit.isOver)
-      AppNotifications.instance.warning(t('chat.livePlaceNeverArrived'));
+    if (share.isOver || this.visit.isOver) this.save();
+    else {
+      this.changes.countUp();
+      const news = { isKnown: () => false, wasSeen: () => this.save() };
+      AppNotifications.instance.warning(t('chat.livePlaceNeverArrived'), { news });
+    }
   }
 
   private async report(): Promise<void> {

@@ -2,6 +2,7 @@ import { ago } from '../../host/ago.ts';
 import { readInt, readJson, readObject } from '../../host/readers.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
+import type { ToastNews } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import type { AccountVisit } from './AccountVisit.ts';
 import { perVisit } from './perVisit.ts';
@@ -10,6 +11,7 @@ import { perVisit } from './perVisit.ts';
 type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help' | 'unfinished_join' | 'unfinished_sending';
 
 export interface Pressed {
+  readonly kind: Kind;
   /** Its own among all of its kind. */
   readonly id: string;
   readonly pressedAt: number;
@@ -59,6 +61,16 @@ export class Unfinished {
     return this.all(kind).filter((one) => isMeant(one) && this.cutOff.delete(this.keyOf(kind, one.id)));
   }
 
+  /** For the card that names what was cut off. The next page names it again, if this one is killed before they have read it. */
+  untilRead(named: readonly Pressed[]): ToastNews {
+    return {
+      isKnown: () => false,
+      wasSeen: () => {
+        for (const { kind, id } of named) void this.drop(kind, id);
+      },
+    };
+  }
+
   all(kind: Kind): readonly Pressed[] {
     const beginning = `${kind}_`;
     const end = CustomerAccountScope.scopedKey('', this.visit.scopeId);
@@ -66,7 +78,7 @@ export class Unfinished {
     return keys.flatMap((key) => {
       const what = this.read(key);
       const id = key.slice(beginning.length, -end.length);
-      return what ? { id, pressedAt: readInt(what.pressedAt) ?? 0, what } : [];
+      return what ? { kind, id, pressedAt: readInt(what.pressedAt) ?? 0, what } : [];
     });
   }
 

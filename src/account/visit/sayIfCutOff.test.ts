@@ -11,11 +11,16 @@ import { sayIfCutOff } from './sayIfCutOff.ts';
 const conversation = { scope: 'private', peer: 2 } as const;
 let account: AccountInTest;
 let said: string[];
+/** They read all cards that they were shown. */
+let read: () => void;
 
 beforeEach(async () => {
   account = await AccountInTest.start();
   said = [];
-  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
+  const show = vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
+  read = () => {
+    for (const [, options] of show.mock.calls) options?.news?.wasSeen?.();
+  };
   vi.spyOn(ImageCompressor, 'compressFile').mockImplementation(async (picture) => picture);
 });
 
@@ -43,15 +48,19 @@ function sendAll(work: () => Promise<unknown>) {
   ]);
 }
 
-it('names in one sentence what ended with a killed page, once', async () => {
+it('names in one sentence what ended with a killed page, until they have read it', async () => {
   account.answer = () => new Promise(() => {});
   void sendAll(() => new Promise(() => {}));
   await account.killThePage();
-  // The old page still says something here.
-  expect(said.splice(0).slice(-2)).toEqual([
+  const sentences = [
     'No photo came back from the camera.',
     'This may not have arrived: plan.pdf, 2 pictures, your report.',
-  ]);
+  ];
+  // The old page still says something here.
+  expect(said.splice(0).slice(-2)).toEqual(sentences);
+  await account.killThePage();
+  expect(said.splice(0)).toEqual(sentences);
+  read();
   await account.killThePage();
   expect(said).toEqual([]);
 });

@@ -41,20 +41,26 @@ export async function sayIfCutOff<T>(
   }
 }
 
-/** Once, in one sentence. */
+/** In one sentence. */
 export function sayWhatWasCutOff(visit: AccountVisit): void {
   const unfinished = Unfinished.of(visit);
+  const left = unfinished.take('unfinished_sending');
+  const photos = left.filter(({ what }) => what.thing === 'photo');
+  if (photos.length > 0)
+    AppNotifications.instance.warning(t('chat.noPhotoCameBack'), { news: unfinished.untilRead(photos) });
+  const others = left.filter((one) => !photos.includes(one));
   const counts = new Map<string, number>();
-  for (const { id, what } of unfinished.take('unfinished_sending')) {
-    void unfinished.drop('unfinished_sending', id);
+  for (const { what } of others) {
     const thing = readText(what.thing);
-    if (thing === 'photo') AppNotifications.instance.warning(t('chat.noPhotoCameBack'));
     const name = isAThing(thing) ? thing : readText(what.name);
     if (name) counts.set(name, (counts.get(name) ?? 0) + 1);
   }
-  if (counts.size === 0) return;
   const things = [...counts].map(([name, count]) =>
     isAThing(name) ? t(words[name][count > 1 ? 1 : 0], { count }) : name,
   );
-  AppNotifications.instance.warning(t('chat.cutOff', { things }), { waitsForThem: true, duration: 10_000 });
+  if (things.length > 0)
+    AppNotifications.instance.warning(t('chat.cutOff', { things }), {
+      news: unfinished.untilRead(others),
+      duration: 10_000,
+    });
 }

@@ -38,6 +38,7 @@ it('never says that nobody was told once a call may have arrived, and rings anew
 
 describe('after the page was killed', () => {
   const unanswered = () => new Promise<never>(() => {});
+  const perhapsNobody = expect.stringContaining('Perhaps nobody');
 
   /** They say yes, and the page is killed before an answer has come. */
   async function askAndDie(account: AccountInTest, answer: AccountInTest['answer'] = unanswered) {
@@ -71,11 +72,12 @@ describe('after the page was killed', () => {
     vi.setSystemTime(Date.now() + 600_000);
     onTestFinished(() => void vi.useRealTimers());
     await account.killThePage();
+    // Before they have read it.
     await account.killThePage();
-    expect(critical).toHaveBeenCalledExactlyOnceWith(
-      expect.stringContaining('Perhaps nobody'),
-      'help-cut-off',
-    );
+    expect(critical.mock.calls.map(([text]) => text)).toEqual([perhapsNobody, perhapsNobody]);
+    critical.mock.lastCall?.[2]?.news?.wasSeen?.();
+    await account.killThePage();
+    expect(critical).toHaveBeenCalledTimes(2);
     expect(account.asked).toHaveLength(1);
   });
 

@@ -20,17 +20,18 @@ export async function goOnWithCallsForHelp(visit: AccountVisit): Promise<void> {
 /** Sent so late, it would call people to a place that they may have left. */
 export function nameLateCallsForHelp(visit: AccountVisit): void {
   const unfinished = Unfinished.of(visit);
-  for (const asked of unfinished.take('unfinished_help')) {
-    void unfinished.drop('unfinished_help', asked.id);
-    if (hasArrived(asked))
-      AppNotifications.instance.critical(
-        'Your call for help went out, but perhaps without your voice.',
-        'help-voice',
-      );
-    else
-      AppNotifications.instance.critical(
-        'Perhaps nobody was told that you need help: the app was closed meanwhile. Ask again if you still do.',
-        'help-cut-off',
-      );
-  }
+  const say = (words: string, key: string, of: readonly Pressed[]) => {
+    if (of.length > 0) AppNotifications.instance.critical(words, key, { news: unfinished.untilRead(of) });
+  };
+  const late = unfinished.take('unfinished_help');
+  say(
+    'Your call for help went out, but perhaps without your voice.',
+    'help-voice',
+    late.filter((asked) => hasArrived(asked)),
+  );
+  say(
+    'Perhaps nobody was told that you need help: the app was closed meanwhile. Ask again if you still do.',
+    'help-cut-off',
+    late.filter((asked) => !hasArrived(asked)),
+  );
 }
