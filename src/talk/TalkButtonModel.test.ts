@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ActiveRestriction, ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
+import type { WhisperModel } from '../channel/records/WhisperModel.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
@@ -231,10 +232,9 @@ describe('the button under a finger', () => {
     { reasonCode: 'sos_priority_active' },
   ];
 
-  /** The finger is down, and the service has answered. */
-  async function talking(answer: 'requesting' | 'granted') {
+  async function pressing(whisperToMe = noSocketRepository.whisperToMe) {
     await store.setStringValue('display_name', 'Kim');
-    const talk = new TalkPresses(noSocketRepository, store);
+    const talk = new TalkPresses({ ...noSocketRepository, whisperToMe }, store);
     const now = new TalkButtonModel({
       store,
       tuning,
@@ -253,13 +253,19 @@ describe('the button under a finger', () => {
     const hold = new ButtonHold({ ...now.button.value, ...now.press });
     now.button.subscribe((button) => hold.take({ ...button, ...now.press }));
     hold.down(1, 'touch');
-    const floor = { ...PttFloorControlState.idle, myPriority: 305 };
-    talk.floorChanged({ ...floor, status: answer, local: true });
-    expect([hold.isOn, talk.isOn]).toEqual([true, true]);
     const end = () => {
       hold.end();
       now.close();
     };
+    return { talk, hold, end };
+  }
+
+  /** The finger is down, and the service has answered. */
+  async function talking(answer: 'requesting' | 'granted') {
+    const { talk, hold, end } = await pressing();
+    const floor = { ...PttFloorControlState.idle, myPriority: 305 };
+    talk.floorChanged({ ...floor, status: answer, local: true });
+    expect([hold.isOn, talk.isOn]).toEqual([true, true]);
     return { talk, hold, floor, end };
   }
 
@@ -278,6 +284,12 @@ describe('the button under a finger', () => {
       }
     },
   );
+
+  it('shows no talk where a whisper has just begun that is not on the screen yet', async () => {
+    const { talk, hold, end } = await pressing(new BehaviorSubject<WhisperModel | null>(whisper));
+    expect([talk.isOn, hold.look.value, talk.howItEnded]).toEqual([false, 'over', 'ptt.mayNotTalkNow']);
+    end();
+  });
 
   it.each<[string, (talk: TalkPresses) => void]>([
     ["a headset's button", (talk) => talk.toggle('service')],

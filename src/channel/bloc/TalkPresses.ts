@@ -101,9 +101,7 @@ export class TalkPresses {
     const isFree = !isWhisperedTo && TheTalkFloor.afterTheFloorChanged(this.floor.value);
     if (!room || !name.trim() || local_active || !isFree) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
-      if (source === 'ui' || !room || local_active) return;
-      if (isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
-      else void sayOutLoud('ptt.mayNotTalkNow');
+      if (!local_active) this.refuse(source, room);
       return;
     }
     this.end();
@@ -178,6 +176,16 @@ export class TalkPresses {
       else if (why) void sayOutLoud(why);
       if (press.isToggled) this.stop('service');
     }
+  }
+
+  /** Nothing is said of a channel to somebody who is on none. */
+  private refuse(source: PttInputSource, room: string): void {
+    if (source === 'ui') {
+      // The button shows the press already, where what is in its way has only just begun.
+      this.howItEnded = 'ptt.mayNotTalkNow';
+      this.over.next({});
+    } else if (room && isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
+    else if (room) void sayOutLoud('ptt.mayNotTalkNow');
   }
 
   private forgetTheLast(): void {
