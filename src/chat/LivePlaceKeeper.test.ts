@@ -74,13 +74,16 @@ it('looks for the one whose answer was lost until it is told, for whoever has le
 });
 
 it.each([
-  ['reports the one that arrived', 5, ['history', 'live-location/moved'], 0],
-  ['says that it never arrived', null, ['history'], 1],
-])('after the page was killed before the answer, %s', async (_what, arrivedAs, asked, said) => {
+  ['reports the one that arrived', { id: 5 }, ['history', 'live-location/moved'], []],
+  ['says that it never arrived', null, ['history'], [/^Nobody follows/]],
+  // It lies further back than the list.
+  ['says that it may have arrived', { id: 90, live_location: null }, ['history'], [/^Colleagues may/]],
+])('after the page was killed before the answer, %s', async (_what, listed, asked, said) => {
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReturnValue();
   keeper.begin(team, 900);
-  const live = { mine: true, live_location: { sharing: true, seconds_left: 880 } };
-  const messages = arrivedAs ? [{ id: arrivedAs, ...live }] : [];
+  const live_location = { sharing: true, seconds_left: 880 };
+  const at = new Date(Date.now() + 5000).toISOString();
+  const messages = listed ? [{ mine: true, at, live_location, ...listed }] : [];
   chat.answer = (path) => answerWith(path === 'history' ? { messages } : { sharing: true });
   const killAndWait = async () => {
     await chat.killThePage();
@@ -89,13 +92,15 @@ it.each([
   };
   await killAndWait();
   expect(chat.asked.map(({ path }) => path)).toEqual(asked);
-  expect(warning).toHaveBeenCalledTimes(said);
+  const words = said.map((one) => expect.stringMatching(one));
+  const told = () => warning.mock.calls.map(([text]) => text);
+  expect(told()).toEqual(words);
   // Before they have read it.
   await killAndWait();
-  expect(warning).toHaveBeenCalledTimes(2 * said);
+  expect(told()).toEqual([...words, ...words]);
   warning.mock.lastCall?.[1]?.news?.wasSeen?.();
   await killAndWait();
-  expect(warning).toHaveBeenCalledTimes(2 * said);
+  expect(told()).toEqual([...words, ...words]);
 });
 
 it('looks for it once a minute where it may not read, and finds it when the right is back', async () => {

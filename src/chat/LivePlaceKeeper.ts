@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { Counter } from '../Counter.ts';
@@ -21,6 +22,7 @@ import { storedJson } from './storedJson.ts';
 interface Share {
   readonly conversationKey: string;
   /** In milliseconds. */
+  readonly since: number;
   readonly until: number;
   /** The person wants nobody there to follow them any more. The server has yet to take that. */
   isOver: boolean;
@@ -200,7 +202,7 @@ export class LivePlaceKeeper {
     const result = await this.service.history(conversation, { peek: true });
     if (result.kind === 'ok') {
       this.follow(conversation, result.value);
-      if (this.cutOff.has(share) && this.unnamed.delete(share)) this.neverArrived(share);
+      if (this.cutOff.has(share) && this.unnamed.delete(share)) this.isMissing(share, result.value[0]);
       return;
     }
     // The right to read may come back, and until then nobody can follow them. That is no matter of seconds.
@@ -208,14 +210,19 @@ export class LivePlaceKeeper {
     if (timeUntil(share.until) > 0) this.lost.add(share);
   }
 
-  /** It stays stored until they have read that: this page may be killed, too. */
-  private neverArrived(share: Share): void {
-    if (share.isOver || this.visit.isOver) this.save();
-    else {
-      this.changes.countUp();
-      const news = { isKnown: () => false, wasSeen: () => this.save() };
-      AppNotifications.instance.warning(t('chat.livePlaceNeverArrived'), { news });
-    }
+  /**
+   * The latest messages, which begin with `oldest`, don't have it. It stays stored until they have read that: this page may
+   * be killed, too.
+   */
+  private isMissing(share: Share, oldest: ChatMessage | undefined): void {
+    if (share.isOver || this.visit.isOver) return void this.save();
+    this.changes.countUp();
+    const mayLieFurtherBack = oldest?.at && ServerClock.here(oldest.at).getTime() > share.since;
+    const news = { isKnown: () => false, wasSeen: () => this.save() };
+    AppNotifications.instance.warning(
+      t(mayLieFurtherBack ? 'chat.livePlacesMayGoOn' : 'chat.livePlaceNeverArrived'),
+      { news },
+    );
   }
 
   private async report(): Promise<void> {
@@ -256,6 +263,7 @@ const isIn = ({ conversationKey }: Share, conversation?: ConversationId): boolea
 
 const shareFor = (conversation: ConversationId, secondsLeft: number): Share => ({
   conversationKey: keyOf(conversation),
+  since: Date.now(),
   until: Date.now() + secondsLeft * 1000,
   isOver: false,
 });
@@ -281,9 +289,8 @@ function readShares(scopeId: string): Shares {
 function readShare(value: unknown): Share | null {
   const json = readObject(value);
   const conversationKey = readText(json?.conversationKey);
-  return conversationKey
-    ? { conversationKey, until: readInt(json?.until) ?? 0, isOver: json?.isOver === true }
-    : null;
+  const [since, until] = [readInt(json?.since) ?? 0, readInt(json?.until) ?? 0];
+  return conversationKey ? { conversationKey, since, until, isOver: json?.isOver === true } : null;
 }
 
 function writeShares(scopeId: string, { named, unnamed }: Shares): Promise<void> {

@@ -257,9 +257,12 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
     [9, null],
   ] as const) {
     Object.assign(invitation, { status: 'pending', endsAt: new Date(Date.now() + 3_600_000) });
-    JoinUnderWay.begins(app.visit, { invitationId, channelId: '12' });
-    vi.setSystemTime(Date.now() + minutes * 60_000);
     onTestFinished(() => void vi.useRealTimers());
+    // The first had no answer, and they pressed again.
+    for (const later of [5, minutes]) {
+      JoinUnderWay.begins(app.visit, { invitationId, channelId: '12' });
+      vi.setSystemTime(Date.now() + later * 60_000);
+    }
     await app.killThePage();
     if (newerPress) await notices.takePress(`invite|${invitationId}|12`, newerPress);
     await watching();

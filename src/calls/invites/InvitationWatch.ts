@@ -110,7 +110,6 @@ export class InvitationWatch {
   private async answer(press: InvitePress): Promise<void> {
     const { visit } = this;
     let endTheCall: (() => void) | null = null;
-    // Whatever they had pressed before is overtaken.
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       if (anSosKeepsThemHere()) return;

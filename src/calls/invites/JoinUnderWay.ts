@@ -6,6 +6,8 @@ import type { InvitePress } from './InvitePress.ts';
 /** Kept from the "yes" to an invitation until they are on their way to its channel: the phone may kill the page meanwhile. */
 export const JoinUnderWay = {
   begins(visit: AccountVisit, { invitationId, channelId }: Omit<InvitePress, 'action'>): void {
+    // Whatever they had pressed before is overtaken.
+    JoinUnderWay.isSettled(visit);
     void Unfinished.of(visit).keep('unfinished_join', String(invitationId), { channelId });
   },
 
