@@ -10,6 +10,8 @@ const words = {
   picture: ['chat.cutOff.picture', 'chat.cutOff.pictures'],
   video: ['chat.cutOff.video', 'chat.cutOff.videos'],
   voice: ['chat.cutOff.voice', 'chat.cutOff.voices'],
+  location: ['chat.cutOff.location', 'chat.cutOff.locations'],
+  contact: ['chat.cutOff.contact', 'chat.cutOff.contacts'],
   forwarded: ['chat.cutOff.forwarded', 'chat.cutOff.forwarded'],
   report: ['chat.cutOff.report', 'chat.cutOff.report'],
   password: ['chat.cutOff.password', 'chat.cutOff.password'],

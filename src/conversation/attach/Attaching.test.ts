@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { sayWhatWasCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -12,6 +14,7 @@ import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { livePlaceFrom } from '../../messages/LivePlace.ts';
+import { readPeerCard } from '../../messages/PeerCard.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -231,6 +234,29 @@ it.each<[number, ChatFailure, string]>([
   thread.close();
   await going;
   expect(toasts()).toEqual([expect.stringContaining(words)]);
+});
+
+it('lets the next start name a place and a card over which the page was killed', async () => {
+  const { attaching, thread, service, toasts } = await opened();
+  let answer = (_result: ChatResult<number>) => {};
+  vi.spyOn(service, 'sendKind').mockImplementation(() => new Promise((resolve) => (answer = resolve)));
+  const card = readPeerCard({ user_id: 12, display_name: 'Mei' }) ?? expect.fail();
+  const place = { latitude: 47, longitude: 11, forSeconds: 0, isPicked: true };
+  const sends = [
+    [{ kind: 'card', card }, "This may not have arrived: a colleague's card."],
+    [{ kind: 'place', place }, 'This may not have arrived: a place.'],
+  ] as const;
+  for (const [picked, words] of sends) {
+    const sending = attaching.sendPicked(picked);
+    await answered();
+    sayWhatWasCutOff(new AccountVisit(thread.visit));
+    expect(toasts().at(-1)).toBe(words);
+    answer({ kind: 'ok', value: 7 });
+    await sending;
+    const said = toasts().length;
+    sayWhatWasCutOff(new AccountVisit(thread.visit));
+    expect(toasts()).toHaveLength(said);
+  }
 });
 
 it('keeps a live place moving although the conversation was left before the answer', async () => {

@@ -1,3 +1,4 @@
+import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { chooseFiles } from '../../host/files/chooseFiles.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -13,7 +14,9 @@ export async function replacePhoto(thread: ChatThread, { id }: ChatMessage): Pro
   const [file] = await chooseFiles({ accept: 'image/*' });
   if (!file || thread.isClosed) return;
   writing.update({ sending: true });
-  const outcome = await shrinkAndSend(file, (picture) => chat.replacePhotoForOutcome(id, picture));
+  const outcome = await sayIfCutOff(thread.visit, { thing: 'picture' }, () =>
+    shrinkAndSend(file, (picture) => chat.replacePhotoForOutcome(id, picture)),
+  );
   writing.update({ sending: false });
   if (thread.visit.isOver) return;
 

@@ -1,3 +1,4 @@
+import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
@@ -48,18 +49,24 @@ async function send(
   thread.writing.update({ error: null });
   thread.attaching.goToTheFoot();
   const { conversation } = thread.inputs;
+  const { kind } = outgoing;
   const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
   const livePlaces = LivePlaceKeeper.of(thread.visit);
   const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
-  const result = await SecondTries.of(thread.visit).send(
-    `${keyOf(conversation)} ${outgoing.kind} ${meant}`,
-    clientKeyFor(outgoing.body, 0),
-    async (clientKey) => {
-      await linesBefore;
-      return thread.chat.sendKind(conversation, { ...outgoing, clientKey });
-    },
-    isTheSameFor,
-  );
+  const sendIt = () =>
+    SecondTries.of(thread.visit).send(
+      `${keyOf(conversation)} ${kind} ${meant}`,
+      clientKeyFor(outgoing.body, 0),
+      async (clientKey) => {
+        await linesBefore;
+        return thread.chat.sendKind(conversation, { ...outgoing, clientKey });
+      },
+      isTheSameFor,
+    );
+  // The keeper of live places looks for those that were cut off.
+  const result = await (kind === 'live_location'
+    ? sendIt()
+    : sayIfCutOff(thread.visit, { thing: kind }, sendIt));
   // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
   // may have it all the same.
   if (share) livePlaces.sent(share, mayHaveArrived(result) ? 0 : valueOrNull(result));
@@ -69,7 +76,7 @@ async function send(
   const why = result.kind === 'refused' ? result.why : 'other';
   let error = notDone(result, 'That could not be sent. Try again in a moment.');
   if (why === 'restricted' || why === 'notTheirs') error = whyItWasNotSent(result);
-  else if (why !== 'other') error = closedKinds[outgoing.kind];
+  else if (why !== 'other') error = closedKinds[kind];
   if (thread.isClosed) AppNotifications.instance.error(error);
   else thread.writing.update({ error });
 }
