@@ -2,13 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { closeSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 import { countSound, sendsMore } from './sound.ts';
 import { eventually, isIn, press, sees, signIn, signOut } from './steps.ts';
+import { storedBy } from './storedBy.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
 /** On a smaller disk, the browser gives an origin no second bucket. */
@@ -82,26 +82,22 @@ function fillTheDisk(): void {
 
 const alerts = () => [...server.signaling.roomFor('11').alerts.values()].map(({ name }) => name);
 const says = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor({ timeout: 40_000 });
+const isCountingOnTheDisk = async (page: Page) =>
+  Object.keys(await storedBy(page)).some((name) => name.startsWith('plain/sos_countdown_active'));
 const hasAReserve = (page: Page) =>
   page.evaluate(async () => {
     const { storageBuckets } = navigator as unknown as { storageBuckets: { keys(): Promise<string[]> } };
     return (await storageBuckets.keys()).includes('reserve_4');
   });
 
-/** Amara is on a channel as the disk fills up. */
-async function onTheChannelAsItFills(): Promise<Page> {
-  const page = await aNewDevice();
-  await comeOnTheChannel(page, server, 'amara');
-  await eventually(() => hasAReserve(page)).toBe(true);
-  fillTheDisk();
-  return page;
-}
-
-it('a device whose disk fills up carries a talk, and an SOS over each end of its browser', async ({
+it('a device whose disk fills up carries a talk, an SOS over each end of its browser, and a change of people', async ({
   skip,
 }) => {
   skip(!canMakeADisk, needsRoot);
-  let page = await onTheChannelAsItFills();
+  let page = await aNewDevice();
+  await comeOnTheChannel(page, server, 'amara');
+  await eventually(() => hasAReserve(page)).toBe(true);
+  fillTheDisk();
   const letGo = await hold(page);
   await sendsMore(page);
   await letGo();
@@ -109,7 +105,7 @@ it('a device whose disk fills up carries a talk, and an SOS over each end of its
   await press(page, 'SOS');
   await page.getByRole('timer').waitFor();
   // The first write on a full disk takes a moment: room has to be made for it.
-  await wait(1_000);
+  await eventually(() => isCountingOnTheDisk(page)).toBe(true);
   page = await openTheAppAgain();
   await says(page, 'Speak Now');
   expect(alerts()).toEqual(['Amara Okafor']);
@@ -122,11 +118,7 @@ it('a device whose disk fills up carries a talk, and an SOS over each end of its
   await press(page, 'End SOS');
   await talkButton(page).waitFor();
   await eventually(alerts).toEqual([]);
-}, 180_000);
 
-it('on a full disk, somebody signs out and somebody else signs in, for good', async ({ skip }) => {
-  skip(!canMakeADisk, needsRoot);
-  let page = await onTheChannelAsItFills();
   await signOut(page);
   await signIn(page, 'jonas');
   await isIn(page, 'Jonas Lindqvist');

@@ -15,14 +15,26 @@ export class DiskInTest {
     vi.spyOn(indexedDB, 'open').mockImplementation((...which) =>
       disk.isFull ? refused() : open.apply(indexedDB, which),
     );
+    const hearOfTheClosing: (() => void)[] = [];
+    vi.spyOn(IDBDatabase.prototype, 'addEventListener').mockImplementation((type, listener) => {
+      if (type === 'close' && typeof listener === 'function') hearOfTheClosing.push(listener as () => void);
+    });
+    const closing = new Set<IDBDatabase>();
     const { transaction } = IDBDatabase.prototype;
     vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...how) {
       const begun = transaction.apply(this, how);
-      if (disk.isFull && how[1] === 'readwrite') {
-        begun.commit = () => {};
-        queueMicrotask(() => begun.abort());
-        this.close();
-      }
+      if (!disk.isFull || how[1] !== 'readwrite') return begun;
+      begun.commit = () => {};
+      queueMicrotask(() => begun.abort());
+      // What is asked between the first refusal and the closing is never answered.
+      if (closing.has(this)) Object.defineProperty(begun, 'onabort', { set() {} });
+      else
+        setTimeout(() => {
+          this.close();
+          this.onclose?.(new Event('close'));
+          for (const hear of hearOfTheClosing.splice(0)) hear();
+        }, 5);
+      closing.add(this);
       return begun;
     });
     const storageBuckets = {

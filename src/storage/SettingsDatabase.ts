@@ -41,11 +41,12 @@ export class SettingsDatabase {
 
   /** However long the disk takes; it fails with it. On an open connection the work begins at once: a closing page has no later. */
   async use<T>(work: Work<T>): Promise<T> {
-    for (const mayHelp of [async () => true, Reserve.giveUp]) {
+    // The browser may only have closed the connection. Otherwise the disk may be full.
+    for (const mend of [async () => {}, Reserve.giveUp]) {
       try {
         return await this.attempt(work);
-      } catch (error) {
-        if (!(await mayHelp())) throw error;
+      } catch {
+        await mend();
       }
     }
     return this.attempt(work);
@@ -95,7 +96,10 @@ export class SettingsDatabase {
       .then(async ({ db, isNew }) => {
         if (isNew && this.hasBeenOpen) await this.wasCleared(db);
         this.hasBeenOpen = true;
-        db.onclose = () => this.closed.next();
+        db.onclose = () => {
+          if (this.connection === db) this.connection = undefined;
+          this.closed.next();
+        };
         this.connection = db;
         return db;
       })
@@ -125,10 +129,23 @@ export class SettingsDatabase {
 }
 
 export function answer<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
+  return unlessItCloses(request.transaction?.db, (resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });
+}
+
+/** Chromium never answers what it was asked while it was about to close the database. */
+function unlessItCloses<T>(
+  db: IDBDatabase | undefined,
+  ask: (resolve: (answer: T) => void, reject: (error: unknown) => void) => void,
+): Promise<T> {
+  let closes = () => {};
+  return new Promise<T>((resolve, reject) => {
+    closes = () => reject(new Error('The browser has closed the database.'));
+    db?.addEventListener('close', closes);
+    ask(resolve, reject);
+  }).finally(() => db?.removeEventListener('close', closes));
 }
 
 export function readFrom(db: IDBDatabase, name: StoreName): IDBObjectStore {
@@ -147,7 +164,7 @@ export function change(
   name: StoreName,
   work: (store: IDBObjectStore) => void,
 ): Promise<void> {
-  return new Promise((resolve, reject) => {
+  return unlessItCloses(db, (resolve, reject) => {
     const transaction = db.transaction(name, 'readwrite', { durability: 'strict' });
     transaction.oncomplete = () => resolve();
     transaction.onabort = () => reject(transaction.error ?? new Error('The browser gave up a write.'));
