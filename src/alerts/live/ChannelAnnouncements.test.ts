@@ -165,6 +165,18 @@ it('takes back what it said of somebody as soon as they move again, also where n
   areHere('Me', 'Bo');
   areHere('Me');
   expect(shown()).toEqual(['Bo left the channel']);
+  // This person's own connection breaks, and he is back before it is.
+  session.marksForgotten.next();
+  areHere('Me', 'Bo');
+  expect(shown()).toEqual([]);
+  areHere('Me', 'Bo', 'Ada');
+  expect(shown()).toEqual(['Ada joined the channel']);
+  session.marksForgotten.next();
+  areHere('Me', 'Bo');
+  expect(shown()).toEqual([]);
+
+  vi.advanceTimersByTime(121_000);
+  areHere('Me');
   announcements.invitationMoved(bosInvitation('accepted', { inviter_id: ids.Me }));
   expect(shown()).toEqual([]);
 

@@ -67,6 +67,7 @@ export class ChannelAnnouncements {
     following.add(DirectoryNames.instance.changes.subscribe(() => this.renewTheNames()));
     following.add(
       session.participantsUpdates.subscribe((participants) => {
+        this.takeBackWhatIsNotSo(participants);
         const { joined, left } = roster.next(participants);
         for (const one of joined) this.moved(one, 'in');
         for (const one of left) this.moved(one, 'out');
@@ -121,6 +122,17 @@ export class ChannelAnnouncements {
     this.lastMoves.set(who, { way, card, sentence });
     AudioPlayerHelper.playChannelPresence();
     toasts.info(sentence(), { icon, priority: 'low', dedupeKey: card });
+  }
+
+  /** Over a break of this person's own connection, others move without a word. */
+  private takeBackWhatIsNotSo(participants: readonly Participant[]): void {
+    if (this.lastMoves.size === 0) return;
+    const here = new Set(participants.map(({ userId, name }) => whoIs(userId, name)));
+    for (const [who, { sentence }] of this.lastMoves) {
+      if (here.has(who)) this.hasMoved(who, 'in');
+      // Somebody who has accepted an invitation is still on their way.
+      else if (sentence) this.hasMoved(who, 'out');
+    }
   }
 
   /** The card of the move before is true no longer, also where nothing is said of this one. */
