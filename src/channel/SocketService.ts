@@ -197,7 +197,7 @@ export class SocketService extends SessionEvents implements SessionOwner {
 
   /** This person has blocked somebody, or lets them through again. */
   blocksChanged(): void {
-    this.session.stay.whispers.blocksChanged();
+    this.session.stay.whispers.mayBeUnwanted();
   }
 
   pttWhispering(targetSocketId: string): void {

@@ -180,15 +180,26 @@ describe('a whisper to this person', () => {
     const { service, heard, session, hooks } = await listening();
     service.tell('new-participant-joined', { socket_id: 'ada', name: 'Ada', account_id: 7 });
     service.tell('ptt-whispering', whisper);
-    session.stay.whispers.blocksChanged();
+    session.stay.whispers.mayBeUnwanted();
     expect(heard).toEqual(['Ada']);
     hooks.isBlocked = (userId) => userId === 7;
-    session.stay.whispers.blocksChanged();
+    session.stay.whispers.mayBeUnwanted();
     const { focusedProducers, shutOutMember } = session.stay.state;
     expect([heard, focusedProducers, shutOutMember]).toEqual([['Ada', 'end'], null, 'ada']);
     // The service still counts it as a whisper.
     session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
     expect([heard.length, session.stay.state.shutOutMember]).toEqual([2, 'ada']);
+  });
+
+  it('ends as soon as this person takes whispers no more', async () => {
+    const { service, heard, session } = await listening();
+    service.tell('ptt-whispering', whisper);
+    session.stay.whispers.tellWhetherOpen();
+    expect(heard).toEqual(['Ada']);
+    void AccountChoices.choose(session.store, 'whisper', false);
+    session.stay.whispers.tellWhetherOpen();
+    const { focusedProducers, shutOutMember } = session.stay.state;
+    expect([heard, focusedProducers, shutOutMember]).toEqual([['Ada', 'end'], null, 'ada']);
   });
 
   it('ends with the whisperer, though the service tells only that they have left', async () => {

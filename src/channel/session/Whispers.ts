@@ -17,6 +17,7 @@ export class Whispers extends StayPart {
   /** The others are told whether this person takes whispers. */
   tellWhetherOpen(): void {
     const { line, session } = this;
+    this.mayBeUnwanted();
     // The person has asked for nothing here, so they read of no refusal.
     if (!CustomerFeaturePolicySnapshot.fromPrefs(session.store).allows('whisper')) return;
     const { roomName: room, socketId: socket_id, whisperStatus: status } = line;
@@ -73,16 +74,15 @@ export class Whispers extends StayPart {
     const { socketId: from_socket_id, producerId: producer_id, target } = whisper;
     const for_me = whisperIsAddressedTo(target, socket_id, line.socketId);
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
-    if (!for_me || !line.whisperStatus) return;
-    if (this.shutOutIfBlocked(whisper)) return;
+    if (!for_me || this.shutOutIfUnwanted(whisper)) return;
     stay.speakers.focusOnProducer(producer_id);
     stay.events.whisperToMe.next(whisper);
   }
 
-  /** Whoever is blocked in the middle of a whisper is heard no longer. */
-  blocksChanged(): void {
+  /** Whoever is blocked in the middle of a whisper is heard no longer, and nobody is once this person takes none. */
+  mayBeUnwanted(): void {
     const { value: whisper } = this.stay.events.whisperToMe;
-    if (whisper && this.shutOutIfBlocked(whisper)) this.isNotWhisperedTo();
+    if (whisper && this.shutOutIfUnwanted(whisper)) this.isNotWhisperedTo();
   }
 
   /** Not every service tells that a whisper from them, or to them, went with them. */
@@ -188,10 +188,10 @@ export class Whispers extends StayPart {
   }
 
   /** Their voice is being received already, as everybody's on the channel is. */
-  private shutOutIfBlocked({ socketId }: WhisperModel): boolean {
-    const isBlocked = this.stay.roster.isBlockedSocket(socketId);
-    this.session.output.shutOut(isBlocked ? socketId : null);
-    return isBlocked;
+  private shutOutIfUnwanted({ socketId }: WhisperModel): boolean {
+    const isUnwanted = !this.line.whisperStatus || this.stay.roster.isBlockedSocket(socketId);
+    this.session.output.shutOut(isUnwanted ? socketId : null);
+    return isUnwanted;
   }
 
   private publishWhisperingTo(target: string | null): void {

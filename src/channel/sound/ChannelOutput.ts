@@ -102,19 +102,20 @@ export class ChannelOutput extends SessionPart {
     this.letThrough();
   };
 
-  /** Whoever calls for help is heard in a whisper too. */
+  /** Whoever calls for help is heard whatever whisper there is. */
   private letThrough(): void {
     const { consumers, focusedProducers, focusNeedsAVoice, activeSos, shutOutMember } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isInFocus = (producerId: string) =>
-      focusedProducers?.has(producerId) || focusedProducers?.has(this.whoseIs(producerId) ?? '');
+      [producerId, this.whoseIs(producerId) ?? ''].some((id) => focusedProducers?.has(id));
     const isThere = [...consumers.keys()].some(isInFocus);
     const hasFocus = focusedProducers !== null && (isThere || !focusNeedsAVoice);
     for (const [producerId, { track }] of consumers) {
       const speaker = this.whoseIs(producerId);
       const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
       const isShutOut = speaker !== null && speaker === shutOutMember;
-      const isHeard = isOpen && !isShutOut && (!hasFocus || isInFocus(producerId) || isForHelp);
+      const isWanted = !isShutOut && (!hasFocus || isInFocus(producerId));
+      const isHeard = isOpen && (isForHelp || isWanted);
       track.enabled = isHeard;
       // Before a voice's first packet, Chromium overhears that its track is off.
       this.players.get(producerId)?.letBeHeard(isHeard);

@@ -143,14 +143,20 @@ it('lets whoever calls for help through a whisper', async () => {
   session.end();
 });
 
-it('shuts out nobody but a blocked whisperer, whosever voice they name', async () => {
-  const { service, hooks, heard } = await onTheChannel([ada, ben]);
+it('shuts out nobody but a blocked whisperer, whosever voice they name, and not even them when they call for help', async () => {
+  const { session, service, hooks, heard } = await onTheChannel([ada, ben]);
   service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben', account_id: 7 });
   hooks.isBlocked = (userId) => userId === 7;
   service.tell('ptt-whispering', { socket_id: 'ben', target: 'socket-1', producer_id: 'ada-1' });
   expect(heard()).toEqual(['ada-1']);
+  session.output.start();
+  service.tell('ptt-start-sos', ben);
+  expect(heard()).toEqual(['ada-1', 'ben-1']);
+  service.tell('ptt-end-sos', ben);
+  expect(heard()).toEqual(['ada-1']);
   service.tell('ptt-end-whispering', { socket_id: 'ben' });
   expect(heard()).toEqual(['ada-1', 'ben-1']);
+  session.end();
 });
 
 it('silences the others for a whisper only while its voice is there', async () => {
