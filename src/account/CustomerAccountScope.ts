@@ -151,6 +151,13 @@ export const CustomerAccountScope = {
     CustomerAccountScope.restored.next(changed);
   },
 
+  /** A page that was killed over it leaves an account in force without its session, and under another's name. */
+  async finishTheChange(store: Store): Promise<void> {
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    const isWhole = !scopeId || (await store.getSecureStringValue('api_token')) !== null;
+    if (!isWhole) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+  },
+
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
     await Promise.all([
       clearSecureSession && removeSecrets(store, plain),

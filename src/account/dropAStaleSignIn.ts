@@ -11,6 +11,7 @@ import { accountLeaves } from './visit/accountLeaves.ts';
  * hears that they have left.
  */
 export async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void> {
+  await CustomerAccountScope.finishTheChange(store);
   const signedOut = BootstrapRouteGuard.whoIsSigningOut(store);
   const isStale =
     store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store);
