@@ -44,14 +44,22 @@ export class LivingWindow {
   readonly where = new BehaviorSubject<WhereTheAppLives>('asking');
   /** The app goes on in another window, so this one ends without a goodbye to the server. */
   goesOnElsewhere = false;
-  /** It ran in this window a moment ago: whoever uses it has only loaded the page again, and is where they were. */
-  isLoadedAgain = false;
   /** Handed in by those who know. */
   runs: () => Unmovable | null = () => null;
 
   private windows: BroadcastChannel | undefined;
   private readonly taken = new Subject<void>();
   private lock: object | null = null;
+  /** When the page before this one was left, if that was living. */
+  private leftAt = 0;
+
+  /**
+   * The app ran in this window a moment ago: whoever uses it has only loaded the page again, and is where they were. They
+   * may have to wait until they are let in, and no microphone opens by itself after that.
+   */
+  get isLoadedAgain(): boolean {
+    return ago(this.leftAt) < goesOnWithin;
+  }
 
   /** Done when the app may run here. */
   async open(): Promise<void> {
@@ -62,8 +70,9 @@ export class LivingWindow {
         await firstValueFrom(timer(closingTakes));
         isFree = await this.isFree();
       }
-      const isOurs = isFree || (leftLiving() < markHoldsFor && (await this.takeOver()));
-      this.isLoadedAgain = isOurs && leftLiving() < goesOnWithin;
+      const leftAt = leftLivingAt();
+      const isOurs = isFree || (ago(leftAt) < markHoldsFor && (await this.takeOver()));
+      if (isOurs) this.leftAt = leftAt;
       // Not earlier: the page may be loaded again before it is back.
       sessionMarks()?.removeItem(name);
       if (!isOurs) await this.wait();
@@ -179,11 +188,8 @@ export class LivingWindow {
 const runsIn = (answer: Word | null): Unmovable | null =>
   answer !== null && typeof answer === 'object' ? answer.runs : null;
 
-/**
- * How long ago. A page that was living when it was left has its place back. A copy of its tab has no mark: it was still
- * open.
- */
-const leftLiving = () => ago(Number(sessionMarks()?.getItem(name)));
+/** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
+const leftLivingAt = () => Number(sessionMarks()?.getItem(name));
 
 /** A browser may refuse these and store the rest. */
 function sessionMarks(): Storage | null {

@@ -98,6 +98,7 @@ class Device {
   hasAsked = false;
   place: readonly [number, number] = [47, 11];
   talksUntil = 0;
+  private known = { over: '', since: 0, at: 0, callers: [] as string[] };
   private readonly backends = memoryBackends();
   private readonly phone: { isOnAChannel: boolean } | null;
   private readonly admit: (personId: number) => string;
@@ -135,23 +136,35 @@ class Device {
     });
   }
 
-  async open({ joins = true } = {}): Promise<void> {
+  async open({ joins = true, isLoadedAgain = false } = {}): Promise<void> {
     vi.resetModules();
     const { beginTheApp } = await import('./WholeApp.fixture.ts');
     const { air, backends, personId, phone } = this;
     const admit = () => (air.isDead ? null : this.admit(personId));
-    this.app = await beginTheApp({ backends, personId, air, admit, phone });
+    this.app = await beginTheApp({ backends, personId, air, admit, phone, isLoadedAgain });
     this.app.isAt(this.place);
     await pass(0);
     if (joins) this.app.join();
   }
 
-  close(): void {
-    // Without a phone that keeps the channel, a new page asks before it calls again.
-    this.hasAsked ||= this.isInNeed && !(this.phone && this.isOnTheChannel);
+  close({ isLoadedAgain = false } = {}): void {
+    // Where nothing keeps the channel, a new page asks before it calls again.
+    this.hasAsked ||= this.isInNeed && !((this.phone || isLoadedAgain) && this.isOnTheChannel);
     this.mayHaveStopped ||= this.hasAsked;
     this.app?.vanish();
     this.app = null;
+    this.known.callers = [];
+  }
+
+  /** Whom this device has lost sight of, though its line held. After a break, nobody may tell it of a call again. */
+  forgets(): string[] {
+    const { app, known } = this;
+    const over = app?.lineId ?? '';
+    const since = over === known.over ? known.since : Date.now();
+    const callers = app?.calls.map(({ name }) => name) ?? [];
+    this.known = { over, since, at: Date.now(), callers };
+    const isSteady = over === known.over && known.at - known.since > 10_000;
+    return isSteady ? known.callers.filter((one) => one !== this.owner && !callers.includes(one)) : [];
   }
 
   /** Nobody has pressed a button, and no call for help of theirs is on. */
@@ -231,9 +244,10 @@ function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any
     loseTheLine: ({ air }) => air.cut(),
     async loadThePageAnew(device) {
       if (!device.app) return false;
-      device.close();
+      const isLoadedAgain = any([true, false]);
+      device.close({ isLoadedAgain });
       await pass(any([0, 1, 20]));
-      return device.open({ joins: false });
+      return device.open({ joins: false, isLoadedAgain });
     },
     come,
     comeAtLast: come,
@@ -292,8 +306,12 @@ async function live(seed: number): Promise<string> {
     story.push(
       `${((Date.now() - began) / 1000).toFixed(1)} ${what} | ${devices.map((one) => one.state).join(' | ')}`,
     );
-    for (const one of devices)
+    for (const one of devices) {
       if (one.isOverheard) wrong.add(`${what}: the microphone of ${one.name} is open`);
+      for (const caller of one.forgets())
+        if (devices.some((other) => other.owner === caller && other.isInNeed && !other.mayHaveStopped))
+          wrong.add(`${what}: ${one.name} has lost sight of ${caller}`);
+    }
   };
   const late = any([[4], [4, 3], [1], []]);
   for (const [at, device] of devices.entries()) {

@@ -24,7 +24,10 @@ export class SosAlerts extends StayPart {
 
   constructor(stay: ChannelStay) {
     super(stay);
-    stay.add(() => clearTimeout(this.nextLook));
+    stay.add(() => {
+      clearTimeout(this.nextLook);
+      for (const alert of this.onMyOtherDevices) this.session.sos.ends.lostSightOf(alert);
+    });
   }
 
   get ofColleagues(): readonly SosAlert[] {
@@ -155,6 +158,7 @@ export class SosAlerts extends StayPart {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
+      if (this.isMine(alert)) this.session.sos.ends.lostSightOf(alert);
       this.ended(SosModel.toJson(alert));
       this.stay.events.callerLost.next(alert);
     }
