@@ -4,6 +4,7 @@ import { CustomerProfileService } from '../../src/account/profile/CustomerProfil
 import { signedInPrefs } from '../../src/account/signedInPrefs.fixture.ts';
 import { Connectivity } from '../../src/network/Connectivity.ts';
 import { getIt } from '../../src/services.ts';
+import '../../src/host/files/imagesInTest.fixture.ts';
 import { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
 import { AppInTest } from '../account/AppInTest.fixture.ts';
 import { personCalled } from '../organisation/people.ts';

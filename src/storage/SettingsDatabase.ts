@@ -42,7 +42,7 @@ export class SettingsDatabase {
   /** However long the disk takes; it fails with it. On an open connection the work begins at once: a closing page has no later. */
   async use<T>(work: Work<T>): Promise<T> {
     // The browser may only have closed the connection. Otherwise the disk may be full.
-    for (const mend of [async () => {}, Reserve.giveUp]) {
+    for (const mend of [async () => {}, () => this.makeRoom()]) {
       try {
         return await this.attempt(work);
       } catch {
@@ -50,6 +50,12 @@ export class SettingsDatabase {
       }
     }
     return this.attempt(work);
+  }
+
+  private async makeRoom(): Promise<void> {
+    await Reserve.giveUp();
+    // It began without that room.
+    await this.opening?.catch(() => {});
   }
 
   /** Where the disk fails or is late, what is known serves. */
