@@ -1,3 +1,4 @@
+import { Subscription } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -24,6 +25,9 @@ it("says on the phone's notice that a guest talks as soon as the directory knows
   people.register?.(store);
   const visit = new AccountVisit({ scopeId: 'kim', accountId: 'kim', serverId: 'harbour' });
   onTestFinished(() => visit.end());
+  const running = new Subscription();
+  onTestFinished(() => running.unsubscribe());
+  people.atStart?.whoSpeaks?.({ running } as never);
   people.accountCame?.names?.(visit, {} as never);
 
   session.joinedRoom.next();

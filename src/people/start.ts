@@ -14,6 +14,14 @@ export const people: SubjectStart = {
     });
   },
 
+  atStart: {
+    /** Somebody may speak before the directory has named them. */
+    whoSpeaks({ running }) {
+      const { changes } = DirectoryNames.instance;
+      running.add(changes.subscribe(() => getIt.get(SocketBloc).showOnTheNotice()));
+    },
+  },
+
   accountCame: {
     // The same ids mean other people on the next account's server.
     names(visit) {
@@ -24,8 +32,6 @@ export const people: SubjectStart = {
       });
       const { participantsUpdates } = getIt.get(SocketRepository);
       visit.add(participantsUpdates.subscribe((participants) => names.metOnTheChannel(participants)));
-      // Somebody may speak before the directory has named them.
-      visit.add(names.changes.subscribe(() => getIt.get(SocketBloc).showOnTheNotice()));
     },
   },
 
