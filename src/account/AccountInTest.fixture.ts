@@ -55,7 +55,7 @@ export class AccountInTest {
   answer: (path: string) => FakeAnswer | Promise<FakeAnswer> = () => answerWith({});
   visit: AccountVisit;
   private readonly disk: PlainStore;
-  private readonly running = new Subscription();
+  readonly running = new Subscription();
 
   private constructor(store: SharedPrefsStorageService, disk: PlainStore) {
     this.store = store;
