@@ -24,10 +24,7 @@ export class SosAlerts extends StayPart {
 
   constructor(stay: ChannelStay) {
     super(stay);
-    stay.add(() => {
-      clearTimeout(this.nextLook);
-      for (const alert of this.onMyOtherDevices) this.session.sos.ends.lostSightOf(alert);
-    });
+    stay.add(() => clearTimeout(this.nextLook));
   }
 
   get ofColleagues(): readonly SosAlert[] {
@@ -158,7 +155,6 @@ export class SosAlerts extends StayPart {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
-      if (this.isMine(alert)) this.session.sos.ends.lostSightOf(alert);
       this.ended(SosModel.toJson(alert));
       this.stay.events.callerLost.next(alert);
     }

@@ -61,17 +61,6 @@ export class SosEnds extends SessionPart {
     return mayTell;
   }
 
-  /**
-   * Their other device may call on without a line, and nobody here would hear of it. What the service has heard is not told
-   * again: it might take that for the end of this one.
-   */
-  lostSightOf(call: SosAlert): void {
-    if (this.over.has(call.requestId ?? '')) return;
-    for (const { requestId, heardAt } of this.over.values())
-      if (heardAt !== null) this.over.delete(requestId);
-    this.session.sos.remember();
-  }
-
   canTell({ room }: SosRequest): boolean {
     return this.line.isConnected && room === this.line.roomName;
   }

@@ -111,33 +111,6 @@ it.each([
   expect(ended()).toHaveLength(before.length + times);
 });
 
-it.each<[string, (here: Awaited<ReturnType<typeof onTheComputer>>) => unknown]>([
-  ['has a break', ({ service }) => service.breakConnection()],
-  [
-    'leaves the channel for a while',
-    async ({ session }) => {
-      session.joining.leaveChannel();
-      await pass(60);
-      await session.joining.joinRoom('harbour', 'Kim');
-    },
-  ],
-])('goes on without a line when another device, on which one was over before, %s', async (_what, happens) => {
-  const here = await onTheComputer();
-  const { sos, service, ended, session, somebodyComes } = here;
-  await sos.sosStart();
-  await sos.sosEnd();
-  await pass(1_200);
-  service.tell('ptt-start-sos', phone);
-  service.tell('peer-disconnected', phone);
-  const before = ended();
-  // Where they come back, the service tells of no call that runs.
-  await happens(here);
-  await pass(20);
-  somebodyComes();
-  await pass(10);
-  expect([session.stay.state.currentRoom, ended()]).toEqual(['harbour', before]);
-});
-
 it('that was ended without a line ends also where the service has given it to another device', async () => {
   const { sos, service, started, ended, comesBackTo } = await onTheComputer();
   await sos.sosStart();
