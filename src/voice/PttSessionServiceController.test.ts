@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { pttSessionServiceChannel as service } from '../host/channels/pttSessionServiceChannel.ts';
@@ -50,11 +50,13 @@ it('starts the service once, and tells it only what is new', async () => {
   controller.updateStatus('Mei is talking.');
   await store.setIntValue('hotkey_code', 24);
   controller.refreshHotkeyConfiguration();
-  expect(told).toEqual([
-    "start Harbour: You're on the channel. Ready when you are.",
-    'update Mei is talking. -1',
-    'update Mei is talking. 24',
-  ]);
+  await vi.waitFor(() =>
+    expect(told).toEqual([
+      "start Harbour: You're on the channel. Ready when you are.",
+      'update Mei is talking. -1',
+      'update Mei is talking. 24',
+    ]),
+  );
 
   told = [];
   state.running = false;
@@ -62,6 +64,23 @@ it('starts the service once, and tells it only what is new', async () => {
   await controller.stopSession();
   controller.updateStatus('Too late');
   expect(told).toEqual(['start Harbour: Back', 'stop']);
+});
+
+it('leaves the phone room to tell of an SOS, however often somebody begins to speak', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  await controller.startSession('Harbour', '');
+  told = [];
+  for (let each = 0; each < 100; each++) {
+    controller.updateStatus(each % 2 ? 'Mei is talking.' : 'Quiet');
+    vi.advanceTimersByTime(10);
+  }
+  expect(told.length).toBeLessThan(4);
+  vi.advanceTimersByTime(1_000);
+  expect(told.at(-1)).toBe('update Mei is talking. -1');
+  await controller.stopSession();
+  vi.advanceTimersByTime(1_000);
+  expect(told.at(-1)).toBe('stop');
 });
 
 it('starts a service again that the phone has ended, as often as it takes, but for somebody who wants to leave', async () => {

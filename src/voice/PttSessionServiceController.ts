@@ -14,6 +14,9 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { hotkeysRecord } from './hotkeysRecord.ts';
 
+/** Of an app that tells much, a phone drops what is new in a notification, and that may be a second person in need. */
+const restsFor = 500;
+
 type OnAction = (action: PttServiceAction) => Promise<void>;
 
 /**
@@ -39,6 +42,7 @@ export class PttSessionServiceController {
   private status = '';
   /** What the service shows, as JSON. Empty while no session is wanted. */
   private shown = '';
+  private isResting = false;
   /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
   private wish = 0;
   /** Whether the service starts for the latest of them. An overtaken one comes to the same. */
@@ -156,12 +160,17 @@ export class PttSessionServiceController {
   }
 
   private update(): void {
-    if (!this.runs.value) return;
+    if (!this.runs.value || this.isResting) return;
     const notice = this.notice();
     const shown = JSON.stringify(notice);
     if (shown === this.shown) return;
     this.shown = shown;
     void service.updateSession(notice);
+    this.isResting = true;
+    setTimeout(() => {
+      this.isResting = false;
+      this.update();
+    }, restsFor);
   }
 
   private notice(): HostArguments {
