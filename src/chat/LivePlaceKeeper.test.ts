@@ -135,7 +135,7 @@ it('goes on once a right or a team is back, and tells its owner when it is over'
   ]);
 });
 
-it('rests while another account is in force, and goes on with what was left', async () => {
+it('rests while another account is in force, and goes on at once with what was left', async () => {
   share(team, 1, 900);
   share({ scope: 'branch' }, 2, 900);
   await chat.switchTo('ben');
@@ -144,7 +144,8 @@ it('rests while another account is in force, and goes on with what was left', as
   expect(await reportedNext()).toEqual([]);
   await chat.switchTo('ada');
   expect(LivePlaceKeeper.of(chat.visit)).not.toBe(keeper);
-  expect(await reportedNext()).toEqual([1, 2]);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(chat.asked.splice(0).map(({ body }) => body.message_id)).toEqual([1, 2]);
 });
 
 it('stops those of one conversation or all, also beside one that the server does not know any more', async () => {

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, interval } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -72,9 +72,8 @@ export class LivePlaceKeeper {
     this.unnamed = unnamed;
     this.lost = new Set(unnamed.keys());
     this.cutOff = new Set(unnamed.keys());
-    // A search for the position that takes long doesn't hold back the next.
-    const timer = setInterval(() => void this.report(), reportedEvery);
-    visit.add(() => clearInterval(timer));
+    visit.add(interval(reportedEvery).subscribe(() => this.lookAfterThem()));
+    void this.report();
   }
 
   /** Whoever signs out is followed by nobody, also where the page was killed before it could say so. */
@@ -225,9 +224,14 @@ export class LivePlaceKeeper {
     );
   }
 
-  private async report(): Promise<void> {
+  /** A search for the position that takes long doesn't hold back the next. */
+  private lookAfterThem(): void {
     this.tellWhatIsOver();
     for (const share of this.lost) void this.lookFor(share);
+    void this.report();
+  }
+
+  private async report(): Promise<void> {
     if (this.running.length === 0) return;
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
