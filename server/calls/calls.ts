@@ -70,11 +70,12 @@ function groupAnswer(asker: Chatter, { id, callees }: Call) {
 
 /** What is over for them, newest first. */
 function history(asker: Chatter, asked: Asked) {
-  const { all, pageSize } = asker.organisation.calls;
+  const { all, pageSize, historyNamesRunning } = asker.organisation.calls;
   const before = readInt(asked.before_id) ?? Infinity;
   const past = all.toReversed().flatMap((call) => {
     const own = partyOf(call, asker.person.id);
-    return own && call.number < before && (call.end || !isOnOrRung(own)) ? { call, own } : [];
+    const isNamed = own && (call.end || !isOnOrRung(own) || (historyNamesRunning && own === call.caller));
+    return isNamed && call.number < before ? { call, own } : [];
   });
   const page = past.slice(0, pageSize);
   const has_more = past.length > page.length;

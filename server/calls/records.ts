@@ -15,6 +15,8 @@ export interface Calls {
   silenceSeconds: number;
   /** How many calls a page of the history holds. */
   pageSize: number;
+  /** Whether that also names to a caller the calls which still ring or go on, as some servers do. */
+  historyNamesRunning: boolean;
 }
 
 export type Ending = 'ended' | 'declined' | 'missed' | 'cancelled' | 'dropped';

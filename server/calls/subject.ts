@@ -22,7 +22,7 @@ declare module '../Refusal.ts' {
 
 export const calls: Subject = {
   startingData: (): CallRecords => ({
-    calls: { all: [], ringSeconds: 45, silenceSeconds: 60, pageSize: 30 },
+    calls: { all: [], ringSeconds: 45, silenceSeconds: 60, pageSize: 30, historyNamesRunning: false },
   }),
   routes: [callRoutes],
   refusals,

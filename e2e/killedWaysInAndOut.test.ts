@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest';
+import { callOf } from '../server/calls/progress.ts';
+import { colleagueAnswers, isRung } from '../server/calls/verbs.fixture.ts';
+import { asksOnto } from '../server/invites/verbs.fixture.ts';
+import { clock, status } from './calling.ts';
+import { becomesTrue, inTheChat, killOver, type Press, type Two } from './killing.ts';
+import { eventually, fill, press, sees, signIn, signOut, tab } from './steps.ts';
+import { practice } from './support.ts';
+
+const here = practice();
+
+const peerIsFree = ({ peer }: Two) => callOf(here.server.organisation, peer) === undefined;
+
+const isOnACall: Press['begin'] = async (page, two) => {
+  await inTheChat(page, two);
+  await page.getByTestId('chat-call').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Call' }).click();
+  await eventually(() => isRung(here.server, two.peer.handle)).toBe(true);
+  colleagueAnswers(here.server, two.peer.handle);
+  await status(page, clock);
+};
+
+it('nobody is left in a call, between channels or half signed in when the phone kills the page', async () => {
+  // Else nobody but the server can end a call whose name no page has ever heard.
+  here.server.organisation.calls.historyNamesRunning = true;
+  await killOver(here, [
+    {
+      what: 'a call',
+      path: '/calls/start',
+      begin: async (page, two) => {
+        await inTheChat(page, two);
+        await page.getByTestId('chat-call').click();
+      },
+      press: (page) => page.getByRole('dialog').getByRole('button', { name: 'Call' }).click(),
+      holds: (page, two) => becomesTrue(page, () => peerIsFree(two)),
+    },
+    {
+      what: 'the end of a call',
+      path: '/calls/*/end',
+      begin: isOnACall,
+      press: (page) => press(page, 'End'),
+      holds: (page, two) => becomesTrue(page, () => peerIsFree(two)),
+    },
+    {
+      what: 'nothing, in a call',
+      path: null,
+      begin: isOnACall,
+      press: async () => {},
+      async holds(page, two) {
+        await sees(page, `Your call with ${two.peer.name} broke off.`);
+        expect(peerIsFree(two)).toBe(true);
+      },
+    },
+    {
+      what: 'a "yes" to an invitation',
+      path: '/channel-invites/*/accept',
+      begin: async (page, { who, peer }) => {
+        asksOnto(here.server, peer.handle, who.handle, '11');
+        await sees(page, 'is asking you to join');
+      },
+      press: (page) => press(page, 'Join'),
+      holds: (page, { who }) =>
+        becomesTrue(page, () =>
+          [...here.server.signaling.roomFor('11').members.values()].some(({ person }) => person === who),
+        ),
+    },
+    {
+      what: 'a sign-out',
+      path: '/auth/logout',
+      press: signOut,
+      async holds(page, { who }) {
+        await page.getByLabel('Password', { exact: true }).waitFor();
+        await eventually(() =>
+          here.server.organisation.sessions.some(({ personId }) => personId === who.id),
+        ).toBe(false);
+      },
+    },
+    {
+      what: 'a first password',
+      path: '/auth/password',
+      begin: async (page, { who }) => {
+        who.mustChangePassword = true;
+        await signIn(page, who.handle);
+        await fill(page, { 'New password': 'bluemountain', 'The new password again': 'bluemountain' });
+      },
+      press: (page) => press(page, 'Save password'),
+      // Where the answer was heard, they go on as they are.
+      holds: (page) =>
+        page.getByText('Your new password may have been saved.').or(tab(page, 'Me')).first().waitFor(),
+    },
+  ]);
+}, 600_000);
