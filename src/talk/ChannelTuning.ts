@@ -5,6 +5,7 @@ import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { anSosKeepsThemHere } from '../calls/invites/anSosKeepsThemHere.ts';
 import { JoinUnderWay } from '../calls/invites/JoinUnderWay.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
@@ -154,6 +155,8 @@ export class ChannelTuning {
       if (link !== 'onTheChannel') return;
       return void this.tuned.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
     }
+    // They may have called for help since they said yes.
+    if (link !== 'notOnAChannel' && anSosKeepsThemHere()) return;
     this.tuned.select(channel);
     await this.theirs.setOut();
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LastAnswers } from '../../account/requests/LastAnswers.ts';
+import { pendingChannelJoin } from '../../calls/invites/pendingChannelJoin.ts';
 import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -37,6 +38,14 @@ describe('somebody who has chosen Harbour', () => {
     ada.callForHelp();
     await isRefusedHarbour();
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Summit', 'live']);
+  });
+
+  it('goes on calling for help there when an invitation or another page leads her elsewhere', async () => {
+    ada.callForHelp();
+    pendingChannelJoin.next('c4');
+    await pass(5);
+    expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+    expect(ada.told).toEqual(['Your SOS is on. End it before you join another channel.']);
   });
 
   it('is heard on the next channel also where that refuses her first connection', async () => {
