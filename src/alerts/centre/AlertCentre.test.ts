@@ -417,3 +417,22 @@ it('no longer says that the channel shows no SOS of a caller once it does again'
   channel.sosStarted.next(channel.colleaguesSos);
   expect(cards()).toEqual([expect.stringMatching(/^Kofi needs help/)]);
 });
+
+it('says on the notification of an SOS that its caller is a guest as soon as the directory does', async () => {
+  const { centre, shade, outcome } = await start();
+  const channel = aChannel();
+  const following = alertOfSosOnTheChannel(channel, centre);
+  onTestFinished(() => following.unsubscribe());
+  const titles = () => [...shade.values()].map(({ title }) => title);
+  const call = { name: 'Mei Chen', socketId: 's-guest', room: '1', latitude: null, longitude: null };
+  DirectoryNames.instance.metOnTheChannel(
+    [Participant.fromJson({ socket_id: 's-guest', user_id: 90 })].flatMap((one) => one ?? []),
+  );
+  channel.colleaguesSos = [call, { ...call, name: 'Kofi', socketId: 'k' }];
+  channel.sosStarted.next(channel.colleaguesSos);
+  await outcome();
+  expect(titles()).toEqual(['Mei Chen, Kofi needs help']);
+  DirectoryNames.instance.rememberAll([{ id: 90, name: 'Mei Chen', handle: '', role: 'Guest' }]);
+  await outcome();
+  expect(titles()).toEqual(['Mei Chen (Guest), Kofi needs help']);
+});

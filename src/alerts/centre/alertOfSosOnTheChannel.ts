@@ -44,6 +44,17 @@ export function alertOfSosOnTheChannel(
   };
   const settleTheNotification = () =>
     SystemNotices.instance.clearCalls((wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId), running);
+  /** It may stand for hours on a locked phone, and help would look for the wrong person. */
+  const renewTheNames = () => {
+    const renamed = new Set<string>();
+    running = running.map((alert, at) => {
+      const call = calls[at];
+      const now = call ? { ...alertFor(call), wakeId: alert.wakeId } : alert;
+      if (now.title !== alert.title) renamed.add(now.wakeId);
+      return now;
+    });
+    if (renamed.size > 0) void SystemNotices.instance.clearCalls((wakeId) => renamed.has(wakeId), running);
+  };
   const ends = channel.sosEnded.pipe(switchMap(() => timer(goesOnWithin)));
   const following = merge(channel.sosStarted, ends, channel.closed).subscribe(() => {
     const before = running;
@@ -60,6 +71,7 @@ export function alertOfSosOnTheChannel(
     for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call).name));
     if (ended.length > 0) void settleTheNotification();
   });
+  following.add(DirectoryNames.instance.changes.subscribe(renewTheNames));
   following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call).name)));
   const isHere = ({ alert, person }: NoticeRoute) =>
     channel.participants.some(
