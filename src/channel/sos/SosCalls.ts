@@ -5,6 +5,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosAlert } from '../records/SosAlert.ts';
+import { noAnswer } from '../session/Requests.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { OwnSos } from './OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from './ownSosSteps.ts';
@@ -24,6 +25,8 @@ const answersWithin = 5 * seconds;
 /** Whoever has cut in on a talk with a call for help has told the channel of it. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
+/** Whoever comes with another device of theirs hears of it before they tell of any end. */
+const remindsAgainAfter = 1.5 * seconds;
 /** In a row. Each breaks the line, and where they change nothing, the service means it. */
 const mostAdmissions = 3;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
@@ -449,8 +452,11 @@ export class SosCalls extends SessionPart {
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private async remindTheChannel(): Promise<void> {
     const { request, session } = this;
-    if (this.sos.kind === 'live' && request)
-      await tellOfSos(session, 'start', request, { interrupts: false });
+    if (this.sos.kind !== 'live' || !request) return;
+    const answer = await tellOfSos(session, 'start', request, { interrupts: false });
+    const wasRefused = answer !== noAnswer && sosTroubleIn(answer) === 'unanswered';
+    if (wasRefused && this.sos.kind === 'live')
+      this.after(remindsAgainAfter, () => void this.remindTheChannel());
   }
 
   /** A call for help comes before whatever is being said. */

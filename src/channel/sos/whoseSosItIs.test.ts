@@ -135,6 +135,17 @@ it.each(['lost', 'late'])('is told to whoever came while its answer was %s', asy
   expect([started().length, stands.at(-1)]).toEqual([2, 'live']);
 });
 
+it('is told again to whoever came while the service had trouble', async () => {
+  const { sos, service, started, somebodyComes } = await onTheComputer();
+  await sos.sosStart();
+  service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'server_error' });
+  somebodyComes();
+  await pass(4);
+  delete service.answers['ptt-start-sos'];
+  await pass(30);
+  expect(started()).toHaveLength(3);
+});
+
 it('that was ended elsewhere is ended once more when its device has a line again, and then left alone', async () => {
   const { sos, service, ended } = await onTheComputer();
   service.tell('ptt-start-sos', phone);
