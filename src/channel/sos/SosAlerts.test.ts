@@ -125,11 +125,14 @@ it.each<[string, object, number | null, string[]]>([
   expect([alerts(), lost]).toEqual([left, left.length > 0 ? [] : ['Ada']]);
 });
 
-it('takes the end of a call that goes by another connection since a break', async () => {
+it.each([
+  ['', []],
+  [', though the one before is still there', [ada]],
+])('takes the end of a call that goes by another connection since a break%s', async (_though, others) => {
   const { service, alerts } = await onAChannelWithSos(pass);
   service.tell('ptt-start-sos', ada);
   service.answers['ptt-join-request'] = ({ room }) => {
-    queueMicrotask(() => service.letIn(room, { existingPeers: [{ ...ada, socket_id: 'ada-2' }] }));
+    queueMicrotask(() => service.letIn(room, { existingPeers: [...others, { ...ada, socket_id: 'ada-2' }] }));
     return { ok: true };
   };
   service.breakConnection();

@@ -117,8 +117,9 @@ export class SosAlerts extends StayPart {
     const isAnother = ({ requestId }: SosAlert) =>
       !!requestId && !!call.requestId && requestId !== call.requestId;
     // Since a break, their caller may have another connection than the one that is known here.
+    const mayHaveMoved = (one: SosAlert) => !this.isHere(one) || !this.isCertain(one);
     const isMeant = (one: SosAlert) =>
-      one.socketId === told.socketId ? !isAnother(one) : isTheSameCall(one, meant) && !this.isHere(one);
+      one.socketId === told.socketId ? !isAnother(one) : isTheSameCall(one, meant) && mayHaveMoved(one);
     if (this.onMyOtherDevices.some(isMeant)) session.sos.anotherHasEnded();
     session.sos.wasEnded(call);
     state.activeSos = state.activeSos.filter((one) => !isMeant(one));
