@@ -55,6 +55,7 @@ export class Roster extends StayPart {
       ? participants.findIndex(({ socketId }) => socketId === member.socketId)
       : -1;
     this.replace(known < 0 ? [...participants, member] : participants.with(known, member));
+    this.stay.alerts.somebodyCame(member);
   }
 
   /** Their SOS goes on without them: it has an end of its own, and whoever looks for them needs their last place. */

@@ -19,7 +19,7 @@ export class SosAlerts extends StayPart {
    * This person's call that was told last, from whichever device: some services know one call a person, and take any end
    * for that one's. One from here goes off the list before the service hears of its end.
    */
-  lastOfMine: SosAlert | null = null;
+  private lastOfMine: SosAlert | null = null;
   private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   constructor(stay: ChannelStay) {
@@ -55,6 +55,11 @@ export class SosAlerts extends StayPart {
     const { isOn, requestId } = this.session.sos;
     const shown = this.fromHere?.requestId ?? requestId;
     return !isOn && (shown !== requestId || this.onMyOtherDevices.length > 0);
+  }
+
+  /** What the service may take any end for. Without one, whoever is here may tell it of theirs at any moment. */
+  get runningOfMine(): SosAlert | null {
+    return this.lastOfMine ?? this.onMyOtherDevices.findLast((one) => this.isHere(one)) ?? null;
   }
 
   /** As the others see it; null once it is over. */
@@ -108,9 +113,9 @@ export class SosAlerts extends StayPart {
   }
 
   ended(payload: unknown): void {
-    const { state, stay, session } = this;
     const told = SosModel.fromJson(payload);
     if (!told) return;
+    const { sos } = this.session;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
     const meant = { ...this.whoHas(told), requestId: call.requestId };
     // Told late, it is not the end of the next one.
@@ -120,12 +125,19 @@ export class SosAlerts extends StayPart {
     const mayHaveMoved = (one: SosAlert) => !this.isHere(one) || !this.isCertain(one);
     const isMeant = (one: SosAlert) =>
       one.socketId === told.socketId ? !isAnother(one) : isTheSameCall(one, meant) && mayHaveMoved(one);
-    if (this.onMyOtherDevices.some(isMeant)) session.sos.anotherHasEnded();
-    session.sos.wasEnded(call);
-    state.activeSos = state.activeSos.filter((one) => !isMeant(one));
+    if (this.onMyOtherDevices.some(isMeant)) sos.anotherHasEnded();
+    sos.wasEnded(call);
+    // A service that knows one call a person has none of theirs now, until another device says that it goes on.
     if (this.lastOfMine && isMeant(this.lastOfMine)) {
-      this.lastOfMine = state.activeSos.findLast((one) => this.isMine(one)) ?? null;
+      this.lastOfMine = null;
+      sos.ends.wait();
     }
+    this.takeOff(isMeant);
+  }
+
+  private takeOff(isMeant: (alert: SosAlert) => boolean): void {
+    const { state, stay } = this;
+    state.activeSos = state.activeSos.filter((one) => !isMeant(one));
     this.settleTheFloor();
     stay.events.sosEnded.next(state.activeSos);
   }
@@ -142,8 +154,15 @@ export class SosAlerts extends StayPart {
 
   /** Back on the channel. An end that was told during the break may never be told again. */
   lookAgainSoon(): void {
+    // Any of them may have been told again meanwhile.
+    this.lastOfMine ??= this.state.activeSos.findLast((one) => this.isMine(one)) ?? null;
     clearTimeout(this.nextLook);
     this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
+  }
+
+  /** With another device of this person's, whose call is told again before any end is. */
+  somebodyCame(member: Person): void {
+    if (isTheSamePerson(member, this.me)) this.session.sos.ends.wait();
   }
 
   /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
@@ -156,7 +175,7 @@ export class SosAlerts extends StayPart {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
-      this.ended(SosModel.toJson(alert));
+      this.takeOff((one) => one === alert);
       this.stay.events.callerLost.next(alert);
     }
   }

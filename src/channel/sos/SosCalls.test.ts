@@ -162,7 +162,7 @@ describe('an own call for help', () => {
     const { 'ptt-join-request': join } = service.answers;
     service.answers['ptt-join-request'] = (payload) => {
       queueMicrotask(() => {
-        const [kim] = service.all('ptt-start-sos');
+        const kim = service.all('ptt-start-sos').at(-1);
         service.tell('ptt-end-sos', { ...kim, socket_id: `socket-${service.sockets.length - 1}` });
         service.tell('ptt-start-sos', { ...kim, socket_id: `socket-${service.sockets.length}` });
       });

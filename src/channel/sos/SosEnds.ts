@@ -82,7 +82,8 @@ export class SosEnds extends SessionPart {
 
   private tellWhatIsDue(): void {
     this.timer = undefined;
-    for (const ended of this.over.values()) {
+    // The newest first: a service that knows one call a person takes any end for that one's, and tells no other.
+    for (const ended of [...this.over.values()].reverse()) {
       if (this.due.has(ended.requestId) && this.mayTell(ended)) void this.tell(ended);
     }
   }
@@ -99,11 +100,15 @@ export class SosEnds extends SessionPart {
 
   /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */
   private mayTell(request: SosRequest): boolean {
-    const { lastOfMine: last } = this.stay.alerts;
+    const { runningOfMine: last } = this.stay.alerts;
     // Where the service tells no ids, one from here is no other.
     const isAnother =
       last && (last.requestId ? !this.over.has(last.requestId) : !this.line.isOwnSocket(last.socketId));
-    return this.canTell(request) && this.session.sos.room !== request.room && !isAnother;
+    const { isOn, room, requestId = '' } = this.session.sos;
+    const isFromHere = room === request.room && !this.over.has(requestId);
+    // One that has stopped may be what the service has, if no other was told since.
+    const isInTheWay = isFromHere && (isOn || !last);
+    return this.canTell(request) && !isInTheWay && !isAnother;
   }
 
   private async tell(ended: EndedSos): Promise<unknown> {

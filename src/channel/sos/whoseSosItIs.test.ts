@@ -26,8 +26,8 @@ async function onTheComputer() {
     ended: () => idsOf('ptt-end-sos'),
     somebodyComes: () => service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' }),
     /** Their phone is there when they are let in again. Some services leave it to its app to tell of its call. */
-    comesBackTo(alert: object, { byItsApp = false } = {}) {
-      const tell = () => service.tell('ptt-start-sos', alert);
+    comesBackTo(alert: object | null, { byItsApp = false } = {}) {
+      const tell = () => alert && service.tell('ptt-start-sos', alert);
       service.answers['ptt-join-request'] = ({ room }) => {
         queueMicrotask(() => {
           service.letIn(room, { existingPeers: [phone] });
@@ -69,6 +69,93 @@ it('goes on when another device comes back that has ended one without a line', a
   await pass(6);
   const [mine] = service.all('ptt-start-sos');
   expect(ended()).toEqual([mine?.request_id]);
+});
+
+it.each<[string, number, (here: Awaited<ReturnType<typeof onTheComputer>>) => unknown]>([
+  [
+    'to their other device that comes back, and may have ended its own',
+    1,
+    ({ service }) => {
+      service.tell('peer-disconnected', phone);
+      service.tell('new-participant-joined', phoneAgain);
+    },
+  ],
+  [
+    'to nobody while that one goes on calling',
+    0,
+    ({ service }) => {
+      service.tell('peer-disconnected', phone);
+      service.tell('new-participant-joined', phoneAgain);
+      service.tell('ptt-start-sos', phoneAgain);
+    },
+  ],
+  [
+    'to nobody at the moment when that one comes back',
+    0,
+    async ({ service, somebodyComes }) => {
+      service.tell('peer-disconnected', phone);
+      somebodyComes();
+      await pass(2.9);
+      service.tell('new-participant-joined', phoneAgain);
+      await pass(0.2);
+      service.tell('ptt-start-sos', phoneAgain);
+    },
+  ],
+  ['to nobody while that one is there, and about to say so', 0, ({ somebodyComes }) => somebodyComes()],
+  [
+    'to nobody after a break in which that one may have said so',
+    0,
+    async ({ service, comesBackTo }) => {
+      comesBackTo(null);
+      service.breakConnection();
+      await pass(3);
+      service.tell('peer-disconnected', phone);
+    },
+  ],
+])('is told as over again %s', async (_toWhom, times, happens) => {
+  const here = await onTheComputer();
+  const { sos, service, started, ended } = here;
+  service.tell('ptt-start-sos', phone);
+  await sos.sosStart();
+  service.tell('ptt-start-sos', service.all('ptt-start-sos')[0]);
+  await sos.sosEnd();
+  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  await pass(10);
+  const before = ended().length;
+  await happens(here);
+  await pass(30);
+  expect(ended().slice(before)).toEqual(started().slice(0, times));
+});
+
+it('ends once it is known that one on another device is over, which was lost from the channel during a break', async () => {
+  const { sos, service, started, ended, comesBackTo } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('ptt-start-sos', phone);
+  comesBackTo(null);
+  service.breakConnection();
+  await sos.sosEnd();
+  await pass(3);
+  service.tell('peer-disconnected', phone);
+  await pass(30);
+  expect(ended()).toEqual([]);
+  service.tell('ptt-end-sos', phoneAgain);
+  await pass(6);
+  expect(ended()).toEqual([started()[0]]);
+});
+
+it('is told as over before the ones that have ended earlier, which a service may take for it', async () => {
+  const { sos, service, started, ended } = await onTheComputer();
+  await sos.sosStart();
+  await sos.sosEnd();
+  await pass(10);
+  await sos.sosStart();
+  const before = ended().length;
+  service.refuses = () => silence;
+  service.breakConnection();
+  await sos.sosEnd();
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(ended().slice(before)).toEqual([...new Set(started())].reverse());
 });
 
 it('is not cut off by the one on another device, on whose talk it has cut in', async () => {
@@ -144,6 +231,31 @@ it('is told again to whoever came while the service had trouble', async () => {
   delete service.answers['ptt-start-sos'];
   await pass(30);
   expect(started()).toHaveLength(3);
+});
+
+it('that was ended elsewhere is told as over to whoever comes, as long as its page says that it has stopped', async () => {
+  const { sos, service, started, ended, stands, somebodyComes } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  await pass(10);
+  const before = ended().length;
+  somebodyComes();
+  await pass(10);
+  expect([stands.at(-1), ended().slice(before)]).toEqual(['stopped', [started()[0]]]);
+});
+
+it('that has stopped with its page does not keep them from ending the one on another device', async () => {
+  const { sos, service, ended, stands } = await onTheComputer();
+  await sos.sosStart();
+  service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_denied' });
+  service.breakConnection();
+  await pass(10);
+  expect(stands.at(-1)).toBe('stopped');
+  service.tell('new-participant-joined', phone);
+  service.tell('ptt-start-sos', phone);
+  service.tell('peer-disconnected', phone);
+  await sos.endTheOneElsewhere();
+  expect(ended()).toEqual([phone.request_id]);
 });
 
 it('that was ended elsewhere is ended once more when its device has a line again, and then left alone', async () => {
