@@ -5,6 +5,8 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { callForHelp } from '../../messages/alerts/phrasings.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -37,6 +39,19 @@ it('tells nobody to open the app who has it open', () => {
   const push = PhoneWakeMessage.tryParse({ wake_id: '5', kind: 'sos' }) ?? expect.fail();
   showCardOf(PhoneWakeMessage.asPlainAlert(push));
   expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Somebody needs help']);
+});
+
+it('names whoever called for help while nobody looked as the directory does by now', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const alert = AppAlert.of({ kind: 'emergency', ...callForHelp('Mei Chen', ''), actorUserId: 90 });
+  DirectoryNames.instance.rememberAll([{ id: 90, name: 'Mei Chen', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  showCardOf(alert, new Date());
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Mei Chen \(Guest\) needs help/),
+  ]);
 });
 
 it("tells whoever has the channel's banner before them of nobody whom it names", () => {

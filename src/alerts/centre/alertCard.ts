@@ -7,8 +7,9 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { notice } from '../../messages/alerts/phrasings.ts';
+import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
 import { callerOf } from '../../messages/callerOf.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -44,13 +45,15 @@ export const callsOnScreen = (): string[] =>
 
 /** `since`: when it came, if it has waited for somebody to look. */
 export function showCardOf(alert: AppAlert, since?: Date): void {
-  const { kind, title, body, wakeId, emergencyAlert, groupId, actorUserId } = alert;
+  const { kind, caller, body, wakeId, emergencyAlert, groupId, actorUserId } = alert;
   const toasts = AppNotifications.instance;
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
+  // The directory may have named them only since.
+  const title = caller ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : alert.title;
   // Whoever reads a card has the app open.
   const more = body === notice('wake.sosText') ? '' : body;
   const text = NoticeWords.join(NoticeWords.join(title, more), began);
-  const dedupeKey = cardKeyOf(wakeId || title);
+  const dedupeKey = cardKeyOf(wakeId || alert.title);
   const open = {
     actionLabel: 'Open',
     onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
