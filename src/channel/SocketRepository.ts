@@ -11,6 +11,7 @@ export type SocketRepository = Pick<
   | 'isOwnSocket'
   | 'participants'
   | 'currentFloorState'
+  | 'isWhispering'
   | 'colleaguesSos'
   | 'isMyPlaceElsewhere'
   | 'requestRtcAdmission'

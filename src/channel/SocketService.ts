@@ -97,6 +97,11 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.sos;
   }
 
+  /** This person whispers to somebody, or has asked to. */
+  get isWhispering(): boolean {
+    return this.session.stay.whispers.isWhispering;
+  }
+
   /** This person takes whispers. */
   get whisperStatus(): boolean {
     return this.session.line.whisperStatus;

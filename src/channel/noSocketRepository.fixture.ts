@@ -9,6 +9,7 @@ export const noSocketRepository: SocketRepository = {
   isOwnSocket: () => false,
   participants: [],
   currentFloorState: PttFloorControlState.idle,
+  isWhispering: false,
   colleaguesSos: [],
   isMyPlaceElsewhere: false,
   async requestRtcAdmission() {},

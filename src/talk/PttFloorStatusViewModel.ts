@@ -73,10 +73,18 @@ const byStatus: Record<PttFloorControlState['status'], Words> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, speaker, isJoined, whisperer, isSilent } = now;
+    const { floor, speaker, isJoined, whisperer, whispersTo, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
     if (isJoined && now.voiceWay === 'blocked') return written(noWay);
     if (isJoined && isSilent) return written(silent);
+    if (isJoined && whispersTo !== null) {
+      return {
+        title: t('ptt.floorStatus.whisper'),
+        line: t('ptt.youAreWhispering', { name: whispersTo || t('ptt.someone') }),
+        hint: t('ptt.onlyTheyHearYou'),
+        look: 'whisper',
+      };
+    }
     if (isJoined && whisperer !== null) {
       return {
         title: t('ptt.floorStatus.whisper'),

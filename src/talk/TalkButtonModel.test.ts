@@ -166,7 +166,7 @@ it('lets whoever ranks higher cut in, and asks them to think twice', () => {
   expect([mayCutIn, cutInHint.startsWith('Your rank is higher than Ada.')]).toEqual([true, true]);
 });
 
-it('keeps the channel quiet while somebody whispers to the person', () => {
+it('keeps the channel quiet while somebody whispers to the person, or they do', () => {
   hearWhisper(whisper);
   expect(model.button.value).toMatchObject({
     enabled: false,
@@ -174,6 +174,19 @@ it('keeps the channel quiet while somebody whispers to the person', () => {
     blockedMessage: 'Ben is speaking. You cannot talk right now.',
   });
   expect(model.floor.value.line).toBe('Ben is whispering to you...');
+
+  const ada = Participant.fromJson({ socket_id: 's-ada', name: 'Ada' });
+  participants.state.next({ ...nobodyHere, participants: ada ? [ada] : [], whisperingTo: 's-ada' });
+  expect(model.button.value).toMatchObject({
+    enabled: false,
+    whisperedTo: true,
+    blockedMessage: 'You are whispering to Ada...',
+  });
+  expect(model.floor.value).toMatchObject({
+    line: 'You are whispering to Ada...',
+    hint: 'Only they can hear you. The channel cannot.',
+  });
+  participants.state.next(nobodyHere);
 });
 
 it('ends every talk that it began, whatever has changed meanwhile', async () => {

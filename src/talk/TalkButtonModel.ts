@@ -133,6 +133,7 @@ export class TalkButtonModel {
     const on = (id: string | null) =>
       participants.state.value.participants.find(({ socketId }) => socketId !== null && socketId === id);
     const speaker = on(floor.holderSocketId);
+    const target = on(whisperingTo);
     return {
       floor,
       speaker: nameOf(floor, speaker),
@@ -144,7 +145,7 @@ export class TalkButtonModel {
       // Until the end of their own talk, everybody hears them.
       whisperer:
         whisper && !PttFloorControlState.isTheirTalk(floor) ? nameOf(whisper, on(whisper.socketId)) : null,
-      isWhispering: whisperingTo !== null,
+      whispersTo: whisperingTo && nameOf({ name: target?.name ?? null }, target),
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
         floor.local && floor.status === 'granted'

@@ -23,7 +23,8 @@ export interface TalkSituation {
   readonly isRestricted: boolean;
   /** The name of whoever whispers to this person. Null while nobody does, or they talk themselves. */
   readonly whisperer: string | null;
-  readonly isWhispering: boolean;
+  /** The name of whom this person whispers to. Null while they don't. */
+  readonly whispersTo: string | null;
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
@@ -52,15 +53,15 @@ const because: Record<RankReason, () => string> = {
 
 export const TalkSituation = {
   button(now: TalkSituation): TalkButtonState {
-    const { floor, isJoined, mayTalk, whisperer, isWhispering, isPressedElsewhere } = now;
-    const isWhisperedTo = whisperer !== null;
-    const around = { joined: isJoined, speaker: '', whisperedTo: isWhisperedTo };
+    const { floor, isJoined, mayTalk, whisperer, whispersTo, isPressedElsewhere } = now;
+    const isInAWhisper = whisperer !== null || whispersTo !== null;
+    const around = { joined: isJoined, speaker: '', whisperedTo: isInAWhisper };
     const isFree = TheTalkFloor.afterTheFloorChanged(floor);
     const isBlocked = TheTalkFloor.blockedBySomebodySpeaking(floor, around, isFree);
     const mayCutIn = mayTalk && TheTalkFloor.mayCutInOnSomebodySpeaking(floor, around);
     return {
-      enabled: isJoined && mayTalk && isFree && !isWhisperedTo,
-      whisperedTo: isWhisperedTo || isWhispering,
+      enabled: isJoined && mayTalk && isFree && !isInAWhisper,
+      whisperedTo: isInAWhisper,
       blockedBySpeaker: isBlocked,
       blockedMessage: whyNot(now, isBlocked),
       mayCutIn,
@@ -86,8 +87,9 @@ function askToThinkTwice({ floor, speaker }: TalkSituation): string {
 }
 
 function whyNot(now: TalkSituation, isBlocked: boolean): string | null {
-  const { floor, isJoined, mayTalk, whisperer } = now;
+  const { floor, isJoined, mayTalk, whisperer, whispersTo } = now;
   if (isJoined && !mayTalk) return t('ptt.listenOnly');
+  if (whispersTo !== null) return t('ptt.youAreWhispering', { name: whispersTo || t('ptt.someone') });
   const speaker = (whisperer ?? now.speaker) || t('ptt.someone');
   if (whisperer !== null) return t('ptt.blockedBySpeaker', { speaker });
   if (!isBlocked) return null;

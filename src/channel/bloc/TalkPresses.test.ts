@@ -33,6 +33,7 @@ async function onTheChannel(stored: StoredInTest = {}) {
   const did: string[] = [];
   const session = {
     ...noSocketRepository,
+    isWhispering: false,
     whisperToMe: new BehaviorSubject<WhisperModel | null>(null),
     push: async (room: string, name: string) => void did.push(`push ${room} ${name}`),
     release: async () => void did.push('release'),
@@ -98,12 +99,16 @@ it.each<[string, (presses: TalkPresses) => void, string[]]>([
     (presses) => presses.toggle('service'),
     ['You do not have permission to talk right now.'],
   ],
-])('nobody answers a whisper before the whole channel by %s', async (_what, begin, said) => {
+])('nobody says to the whole channel what belongs into a whisper by %s', async (_what, begin, said) => {
   const { session, presses, did, spoken } = await onTheChannel();
   session.whisperToMe.next(whisperToMe);
   begin(presses);
   expect([did, spoken]).toEqual([[], said]);
   session.whisperToMe.next(null);
+  session.isWhispering = true;
+  begin(presses);
+  expect([did, spoken]).toEqual([[], [...said, ...said]]);
+  session.isWhispering = false;
   begin(presses);
   session.whisperToMe.next(whisperToMe);
   presses.toggle('service');

@@ -96,9 +96,9 @@ export class TalkPresses {
     if (this.session.sos.takesTheMicrophone) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
-    // The answer to a whisper would be heard by everybody.
-    const isWhisperedTo = this.session.whisperToMe.value !== null;
-    const isFree = !isWhisperedTo && TheTalkFloor.afterTheFloorChanged(this.floor.value);
+    // What is said in a whisper would be heard by everybody.
+    const isInAWhisper = this.session.isWhispering || this.session.whisperToMe.value !== null;
+    const isFree = !isInAWhisper && TheTalkFloor.afterTheFloorChanged(this.floor.value);
     if (!room || !name.trim() || local_active || !isFree) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
       if (!local_active) this.refuse(source, room);

@@ -48,7 +48,7 @@ describe('a whisper to somebody', () => {
     whispers.pttWhispering(' ');
     whispers.pttWhispering(' ada ');
     await pass();
-    expect(did).toEqual(['ptt-whispering', 'microphone on']);
+    expect([did, whispers.isWhispering]).toEqual([['ptt-whispering', 'microphone on'], true]);
     expect(service.all('ptt-whispering')).toEqual([
       expect.objectContaining({ room: 'harbour', target: 'ada' }),
     ]);
@@ -57,7 +57,28 @@ describe('a whisper to somebody', () => {
     whispers.endPttWhispering();
     whispers.endPttWhispering();
     expect(did.slice(2)).toEqual(['microphone off', 'ptt-end-whispering']);
-    expect(events.whisperingTo.value).toBeNull();
+    expect([events.whisperingTo.value, whispers.isWhispering]).toEqual([null, false]);
+  });
+
+  it('closes the microphone to the channel before anything else, where they talk there', async () => {
+    const { whispers, service, session, events } = await onTheChannel();
+    const { floor, microphone } = session.stay;
+    vi.spyOn(microphone, 'produceAudio').mockResolvedValue();
+    service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
+    const floors: string[] = [];
+    events.floorControl.subscribe(({ status }) => floors.push(status));
+    await floor.push('', '');
+    expect(microphone.wantsToBeHeard).toBe(true);
+    whispers.pttWhispering('ada');
+    expect(microphone.wantsToBeHeard).toBe(false);
+    await pass();
+    expect(service.sent.map(([event]) => event).slice(-2)).toEqual([
+      'user-released-ptt-button',
+      'ptt-whispering',
+    ]);
+    expect(floors).toEqual(['requesting', 'granted', 'released']);
+    whispers.endPttWhispering();
+    expect(microphone.wantsToBeHeard).toBe(false);
   });
 
   it('that ends before it was answered never opens the microphone', async () => {
@@ -65,6 +86,7 @@ describe('a whisper to somebody', () => {
     service.answers['ptt-whispering'] = () => silence;
     whispers.pttWhispering('ada');
     await pass();
+    expect(whispers.isWhispering).toBe(true);
     whispers.endPttWhispering();
     service.held[0]?.({ ok: true });
     await pass();
@@ -105,15 +127,39 @@ describe('a whisper to somebody', () => {
   it.each([
     ['its own event', { event: 'ptt-end-whispering' }],
     ['what it says when it is asked for everything', { event: null }],
-  ])('ends when the service says so by %s', async (_how, { event }) => {
-    const { whispers, did, service, events, session } = await onTheChannel();
+  ])('ends with a word when the service says so by %s', async (_how, { event }) => {
+    const { whispers, did, service, notices, events, session } = await onTheChannel();
     whispers.pttWhispering('ada');
     await pass();
     if (event) service.tell(event, { socket_id: session.line.socket?.id, reason: 'sos', target: 'ada' });
     else whispers.applyWhisperFromState({ ok: true, whispering_to: null });
     expect(did.slice(2)).toEqual(['microphone off']);
     expect(events.whisperingTo.value).toBeNull();
+    expect(notices).toEqual(['That person cannot be whispered to right now.']);
   });
+});
+
+it('lets two who whisper to each other hear nobody else until the last of both has ended', async () => {
+  const { whispers, service, session } = await onTheChannel();
+  const { state } = session.stay;
+  const hearsAlone = () => [...(state.focusedProducers ?? ['everybody'])];
+  const sheWhispers = (socket_id: string) =>
+    service.tell('ptt-whispering', { socket_id, target: 'socket-1', producer_id: `voice of ${socket_id}` });
+  whispers.pttWhispering('ada');
+  sheWhispers('ada');
+  whispers.endPttWhispering();
+  expect(hearsAlone()).toEqual(['voice of ada']);
+  whispers.pttWhispering('ada');
+  service.tell('ptt-end-whispering', { socket_id: 'ada' });
+  expect(hearsAlone()).toEqual(['ada']);
+  // Whoever whispers to them is heard, whomever they whisper to themselves.
+  sheWhispers('eve');
+  whispers.endPttWhispering();
+  whispers.pttWhispering('ada');
+  expect(hearsAlone()).toEqual(['voice of eve']);
+  service.tell('ptt-end-whispering', { socket_id: 'eve' });
+  whispers.endPttWhispering();
+  expect(hearsAlone()).toEqual(['everybody']);
 });
 
 it('ends a whisper with the sound of the channel, also for the other one', async () => {

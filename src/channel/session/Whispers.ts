@@ -14,6 +14,11 @@ export class Whispers extends StayPart {
   /** What this person has begun and not yet ended. */
   private own: { readonly target: string } | null = null;
 
+  /** From the press on. `whisperingTo` tells when the other one hears it. */
+  get isWhispering(): boolean {
+    return this.own !== null;
+  }
+
   /** The others are told whether this person takes whispers. */
   tellWhetherOpen(): void {
     const { line, session } = this;
@@ -36,7 +41,9 @@ export class Whispers extends StayPart {
     VoiceTrace.event('whisper.start', { target });
     const own = { target };
     this.own = own;
-    session.output.hearOnly(target);
+    // A key or a headset may hold a talk, and what they say now is for one alone.
+    void stay.floor.release();
+    this.listen();
     void this.begin(own);
   }
 
@@ -75,8 +82,8 @@ export class Whispers extends StayPart {
     const for_me = whisperIsAddressedTo(target, socket_id, line.socketId);
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
     if (!for_me || this.shutOutIfUnwanted(whisper)) return;
-    stay.speakers.focusOnProducer(producer_id);
     stay.events.whisperToMe.next(whisper);
+    this.listen();
   }
 
   /** Whoever is blocked in the middle of a whisper is heard no longer, and nobody is once this person takes none. */
@@ -99,7 +106,7 @@ export class Whispers extends StayPart {
     if (whisperer && whisperer === this.line.socket?.id) {
       const [reason, target] = [textForm(json?.reason), textForm(json?.target)];
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
-      this.ownWhisperEnded('whisper_ended_by_service');
+      this.serviceEnded('whisper_ended_by_service', reason);
     } else this.whisperToMeEnded();
   }
 
@@ -118,7 +125,7 @@ export class Whispers extends StayPart {
     const [whisperedBy, whisperingTo] = [json?.whispered_by, json?.whispering_to].map((id) =>
       textForm(id).trim(),
     );
-    if (this.state.whispering && !whisperingTo) this.ownWhisperEnded('whisper_missing_from_state');
+    if (this.state.whispering && !whisperingTo) this.serviceEnded('whisper_missing_from_state');
     // Its end got lost, and the other one still hears nobody else.
     if (whisperingTo && !this.own) this.tellTheEnd();
     if (whisperedBy) return;
@@ -156,10 +163,21 @@ export class Whispers extends StayPart {
   }
 
   private refused(why: string): void {
+    this.sayThatNobodyHears(why);
+    this.endPttWhispering();
+  }
+
+  /** This person may still speak to the other one. */
+  private serviceEnded(reason: string, why = reason): void {
+    const { isWhispering } = this;
+    this.ownWhisperEnded(reason);
+    if (isWhispering) this.sayThatNobodyHears(why);
+  }
+
+  private sayThatNobodyHears(why: string): void {
     this.session.notices.emitGuardrailNotice(`whisper_refused_${why}`, t('ptt.whisperRefused'), {
       always: true,
     });
-    this.endPttWhispering();
   }
 
   private tellTheEnd(): void {
@@ -168,13 +186,13 @@ export class Whispers extends StayPart {
   }
 
   private ownWhisperEnded(reason: string): void {
-    const { state, stay, session } = this;
+    const { state, stay } = this;
     this.own = null;
     state.whispering = false;
     stay.tracing.stopFlowSampler();
     if (!stay.microphone.wantsToBeHeard) stay.microphone.pauseLocalProducer(reason);
     this.publishWhisperingTo(null);
-    session.output.resumeAllConsumers();
+    this.listen();
   }
 
   private whisperToMeEnded(): void {
@@ -184,7 +202,16 @@ export class Whispers extends StayPart {
 
   private isNotWhisperedTo(): void {
     this.stay.events.whisperToMe.next(null);
-    this.session.output.resumeAllConsumers();
+    this.listen();
+  }
+
+  /** In a whisper only to the other one. Whoever whispers to this person comes before whom they whisper to. */
+  private listen(): void {
+    const { stay, session, own } = this;
+    const { value: whisper } = stay.events.whisperToMe;
+    if (whisper) stay.speakers.focusOnProducer(whisper.producerId);
+    else if (own) session.output.hearOnly(own.target);
+    else session.output.resumeAllConsumers();
   }
 
   /** Their voice is being received already, as everybody's on the channel is. */

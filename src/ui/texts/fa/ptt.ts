@@ -93,7 +93,7 @@ export const ptt = {
   nobodySpeaking: 'کسی صحبت نمی‌کند.',
   holdToTalk: 'برای صحبت نگه دارید',
   'button.label': 'دکمه صحبت',
-  'button.whisper': 'دکمه صحبت، یک نفر با شما نجوا می‌کند',
+  'button.whisper': 'دکمه صحبت، هنگام نجوا در دسترس نیست',
   'button.blocked': 'دکمه صحبت، تا وقتی فرد دیگری صحبت می‌کند در دسترس نیست',
   'button.speaking': 'دکمه صحبت، در حال صحبت',
   'button.byPressing':
@@ -104,6 +104,8 @@ export const ptt = {
   isSpeaking: 'در حال صحبت است...',
   isWhisperingToYou: 'با شما نجوا می‌کند...',
   floorWhisperHint: 'فقط شما این را می‌شنوید. کانال نمی‌شنود.',
+  youAreWhispering: 'با {name} نجوا می‌کنید...',
+  onlyTheyHearYou: 'فقط او صدای شما را می‌شنود. کانال نمی‌شنود.',
   blockedBySpeaker: '{speaker} در حال صحبت است. الان نمی‌توانید صحبت کنید.',
   outrankedByTeam: 'رتبه تیم او از تیم شما بالاتر است.',
   outrankedByPerson: 'رتبه او از شما بالاتر است.',
