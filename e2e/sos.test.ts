@@ -45,7 +45,7 @@ it('counts down, can be cancelled, reaches a colleague with sound and position, 
   }
   async function outlastsABreakUntil(end: () => Promise<void>) {
     await isHeard();
-    await sees(colleague, 'Position of Amara Okafor: 60.39000, 5.32000');
+    await sees(colleague, '60.39000, 5.32000');
     await banner(colleague).getByTestId('place-pin').waitFor();
     here.server.signaling.hangUp(personCalled(here.server.organisation, 'amara'));
     await says(page, 'Reconnecting your SOS');

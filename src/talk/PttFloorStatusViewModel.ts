@@ -94,14 +94,11 @@ export const PttFloorStatusViewModel = {
       };
     }
     if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
-      const { mayCutIn } = TalkSituation.button(now);
-      // Nobody is asked to talk over a call for help.
-      const isAskedTo = mayCutIn && !PttFloorControlState.isForAnSos(floor);
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: t(isAskedTo ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
-        look: mayCutIn ? 'cutIn' : 'blocked',
+        hint: t('ptt.floorLive'),
+        look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
       };
     }
     const words = wordsFor(now);

@@ -157,18 +157,15 @@ export class InvitationWatch {
     }
   }
 
-  /** Once put away, it stays away until the page may open. */
+  /** Once it has gone, it stays away until the page may open: it covers the channel's name. */
   private showTheCard(invite: ChannelInvite): void {
-    const { invitationId, inviterName, channelName, channelId, expiresIn } = invite;
+    const { invitationId, inviterName, channelName, channelId } = invite;
     if (this.hadACard === invitationId) return;
     this.hadACard = invitationId;
     void notices.takeDown(this.store);
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
-      // It stands for a minute, and others' messages must be read meanwhile.
-      priority: 'low',
       dedupeKey: cardKey,
-      duration: expiresIn * 1000,
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),

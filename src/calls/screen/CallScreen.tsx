@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import StepOutIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
@@ -37,6 +38,8 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   useBackStop(() => !flow.mayBeLeft);
 
   const { call, stage } = now;
+  const title = callTitle(call);
+  const letters: Record<`--${string}`, number> = { '--letters': title.length };
   const isUp = stage === 'up';
   const ringsHere = stage === 'ringing' || stage === 'answering';
   const isCrowded = ringsHere && call.isGroup;
@@ -45,7 +48,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   const size = isWatch ? 'watch' : isTall ? 'tall' : 'regular';
   const notHeard = microphoneLine(now);
   return (
-    <main className={CallPalette.page} aria-label={callTitle(call)} data-testid="call-screen">
+    <main className={CallPalette.page} aria-label={title} data-testid="call-screen">
       <div className={styles.column} data-size={size}>
         <div className={styles.about}>
           {!isWatch && (
@@ -68,8 +71,8 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
               halo={isWatch || flow.mayBeLeft ? null : flow.incoming ? 'incoming' : 'outgoing'}
             />
           </div>
-          <h1 className={styles.name} dir="auto">
-            {callTitle(call)}
+          <h1 className={styles.name} style={letters as CSSProperties} dir="auto">
+            {title}
           </h1>
           <StatusChip {...callStatus(now)} compact={isWatch} />
           {ringsHere && OneVoicePath.instance.isOnAChannel && (

@@ -21,11 +21,14 @@ const icons: Record<FloorLook, ComponentType<SVGProps<SVGSVGElement>>> = {
 export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPanelProps) {
   const { title, line, hint, look } = floor;
   const Icon = icons[look];
-  const colour: Record<`--${string}`, string> = { '--accent': talkColours[look] };
+  const style: Record<`--${string}`, string | number> = {
+    '--accent': talkColours[look],
+    '--letters': line.length,
+  };
   return (
     <div
       className={short ? styles.chip : styles.panel}
-      style={colour as CSSProperties}
+      style={style as CSSProperties}
       data-look={look}
       data-testid="ptt-floor-status"
       role={short ? 'status' : undefined}

@@ -124,7 +124,6 @@ export const ptt = {
   voiceOpeningHint: 'Nobody can hear you yet.',
   localMuted: 'Your microphone is muted.',
   floorLive: 'Voice is live on this channel.',
-  floorCutInHint: 'You rank higher and can talk over them.',
   floorAvailableHint: 'Hold PTT to request the talk floor.',
   floorRequestHint: 'Waiting for signaling to confirm the talk floor.',
   floorDeniedHint: `${serverProductName} or signaling policy did not grant floor access.`,

@@ -126,7 +126,6 @@ export const ptt = {
   voiceOpeningHint: 'هنوز کسی صدای شما را نمی‌شنود.',
   localMuted: 'میکروفون شما بی‌صدا شده است.',
   floorLive: 'صدا در این کانال برقرار است.',
-  floorCutInHint: 'رتبه شما بالاتر است و می‌توانید میان حرف او صحبت کنید.',
   floorAvailableHint: 'برای گرفتن نوبت صحبت، دکمه صحبت را نگه دارید.',
   floorRequestHint: 'در انتظار تأیید نوبت صحبت از سوی سرور.',
   floorDeniedHint: `نوبت صحبت را ${serverProductName} یا سیاست سرور ارتباط به شما نداد.`,
