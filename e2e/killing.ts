@@ -58,16 +58,26 @@ async function pressAll(here: Here, presses: readonly Press[], moment: Moment) {
   });
   await arriveAt(page, server);
   await signIn(page, two.who.handle);
-  for (const { path, begin, press, holds } of presses) {
-    if (path === null && moment !== 'as it is pressed') continue;
-    await begin?.(page, two);
-    const tools = await page.context().newCDPSession(page);
-    const time = moments[moment](page, path ?? '');
-    await press(page, two);
-    await time;
-    page = await killAndOpenAgain(page, tools);
-    await holds(page, two);
+  for (const one of presses) {
+    if (one.path === null && moment !== 'as it is pressed') continue;
+    try {
+      page = await killOverOne(page, one, moment, two);
+    } catch (cause) {
+      throw new Error(`Killed over ${one.what}, ${moment}`, { cause });
+    }
   }
+}
+
+/** Gives the page in which the app was opened again. */
+async function killOverOne(page: Page, { path, begin, press, holds }: Press, moment: Moment, two: Two) {
+  await begin?.(page, two);
+  const tools = await page.context().newCDPSession(page);
+  const time = moments[moment](page, path ?? '');
+  await press(page, two);
+  await time;
+  const next = await killAndOpenAgain(page, tools);
+  await holds(next, two);
+  return next;
 }
 
 /** Its process ends at once, and no code of the page runs any more. */
