@@ -143,8 +143,8 @@ it('lets two who whisper to each other hear nobody else until the last of both h
   const { whispers, service, session } = await onTheChannel();
   const { state } = session.stay;
   const hearsAlone = () => [...(state.focusedProducers ?? ['everybody'])];
-  const sheWhispers = (socket_id: string) =>
-    service.tell('ptt-whispering', { socket_id, target: 'socket-1', producer_id: `voice of ${socket_id}` });
+  const sheWhispers = (socket_id: string, producer_id = `voice of ${socket_id}`) =>
+    service.tell('ptt-whispering', { socket_id, target: 'socket-1', producer_id });
   whispers.pttWhispering('ada');
   sheWhispers('ada');
   whispers.endPttWhispering();
@@ -158,6 +158,11 @@ it('lets two who whisper to each other hear nobody else until the last of both h
   whispers.pttWhispering('ada');
   expect(hearsAlone()).toEqual(['voice of eve']);
   service.tell('ptt-end-whispering', { socket_id: 'eve' });
+  whispers.endPttWhispering();
+  expect(hearsAlone()).toEqual(['everybody']);
+  // Which voice is theirs, not every service says.
+  whispers.pttWhispering('ada');
+  sheWhispers('eve', '');
   whispers.endPttWhispering();
   expect(hearsAlone()).toEqual(['everybody']);
 });

@@ -208,8 +208,8 @@ export class Whispers extends StayPart {
   /** In a whisper only to the other one. Whoever whispers to this person comes before whom they whisper to. */
   private listen(): void {
     const { stay, session, own } = this;
-    const { value: whisper } = stay.events.whisperToMe;
-    if (whisper) stay.speakers.focusOnProducer(whisper.producerId);
+    const voice = stay.events.whisperToMe.value?.producerId.trim();
+    if (voice) stay.speakers.focusOnProducer(voice);
     else if (own) session.output.hearOnly(own.target);
     else session.output.resumeAllConsumers();
   }
