@@ -48,7 +48,12 @@ it('carries sound from one window to the others, and a whisper to one of them on
   await wait(1500);
   expect(await packets()).toBe(before);
 
-  await speaker.member.ask('ptt-end-whispering');
+  // They speak on to somebody who has gone.
+  friend.member.socket.disconnect();
+  await speaker.member.hears('ptt-end-whispering');
+  await wait(1500);
+  expect(await packets()).toBe(before);
+  await speaker.member.ask('user-pushed-ptt-button');
   await hearsMore(other);
 });
 

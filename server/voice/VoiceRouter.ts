@@ -85,8 +85,9 @@ export class VoiceRouter {
     return { id: consumer.id, producerId, kind: consumer.kind, rtpParameters: consumer.rtpParameters };
   }
 
-  /** Lets one other transport alone carry what comes by this one, or again all of them. */
+  /** Lets one other transport alone carry what comes by this one, none with an empty id, or again all of them. */
   async whisper(from: string, to: string | null): Promise<void> {
+    if (to === (this.whispers.get(from) ?? null)) return;
     if (to === null) this.whispers.delete(from);
     else this.whispers.set(from, to);
     await Promise.all([...this.ears].filter((ear) => ear.from === from).map((ear) => this.openOrShut(ear)));

@@ -4,7 +4,7 @@ import type { Person } from '../organisation/records.ts';
 import { type Member, nameOf, type Room, type Talk, tell, tellOfFloor } from './Room.ts';
 import { type Answers, refusal } from './requests.ts';
 import type { VoiceService } from './VoiceService.ts';
-import { endWhisper } from './whispers.ts';
+import { speakToAll } from './whispers.ts';
 
 /** Above every rank: whoever is in distress is always heard. */
 const emergency = 10_000;
@@ -24,7 +24,7 @@ export const floorAnswers: Answers = {
     const { talk } = room;
     const isFree = !talk || talk.member.person === member.person;
     if (!isFree && priorityIn(room, member) <= talk.priority) return busyBecauseOf(talk, member);
-    endWhisper(member, 'talking');
+    speakToAll(member, 'talking');
     if (!member.media?.producerId) {
       member.socket.emit('ptt-error', { code: 'no_stream', rejoin_required: true });
     }

@@ -7,7 +7,7 @@ import { readPlace } from './places.ts';
 import { type Alert, type Member, type Room, tell } from './Room.ts';
 import { type Answers, refusal } from './requests.ts';
 import type { VoiceService } from './VoiceService.ts';
-import { endWhisper } from './whispers.ts';
+import { speakToAll } from './whispers.ts';
 
 export const sosAnswers: Answers = {
   'ptt-start-sos'({ service, member, room, payload }) {
@@ -21,7 +21,7 @@ export const sosAnswers: Answers = {
     const alert = { socketId: socket.id, name, requestId, place };
     if (!room.alerts.has(person.id)) wakeThoseAway(service, room, member);
     keepAlert(room, person.id, alert);
-    endWhisper(member, 'sos');
+    speakToAll(member, 'sos');
     const mayCutIn = !room.talk || payload.interrupt_floor !== false;
     if (mayCutIn && room.hard.sosHasNoFloor) endTalk(room, 'ptt-floor-released', 'sos_priority_active');
     else if (mayCutIn) {

@@ -29,15 +29,24 @@ export const whisperAnswers: Answers = {
   },
 };
 
-/** With a reason it is the service that ends the whisper, and the whisperer has to be told. */
+/**
+ * With a reason it is the service that ends the whisper, and the whisperer has to be told. What still comes of them was
+ * for one alone, and may come late: nobody hears them before they speak to all.
+ */
 export function endWhisper(member: Member, reason = ''): void {
   const { room, whispersTo: target, media } = member;
   if (!room || !target) return;
   member.whispersTo = null;
-  media?.router.whisper(media.sendTransportId, null);
+  media?.router.whisper(media.sendTransportId, '');
   const ended = { room: room.id, socket_id: member.socket.id, target: target.socket.id, reason };
   target.socket.emit('ptt-end-whispering', ended);
   if (reason) member.socket.emit('ptt-end-whispering', ended);
+}
+
+export function speakToAll(member: Member, reason: 'talking' | 'sos'): void {
+  endWhisper(member, reason);
+  const { media } = member;
+  media?.router.whisper(media.sendTransportId, null);
 }
 
 export const whispererTo = (member: Member, { members }: Room): Member | undefined =>
