@@ -75,6 +75,33 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
   await hearsMore(amara);
 }, 120_000);
 
+it('lets nobody else hear a whisper, whatever its speaker presses or held before', async () => {
+  const { page: mei, host } = await here.newPhone();
+  await countSound(mei);
+  const [amara, jonas] = await Promise.all([
+    comes('amara'),
+    comes('jonas'),
+    comeOnTheChannel(mei, here.server, 'mei'),
+  ]);
+  const { keys, talkService } = host;
+  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+
+  await talkService.press('pttToggle');
+  await hearsMore(jonas);
+  const ends = await whispers(mei, 'Amara Okafor');
+  await eventually(() => here.server.signaling.roomFor('11').talk).toBeNull();
+  await hearsMore(amara);
+  const before = await heard(jonas);
+  await keys.down(keyCodes.volumeDown);
+  await hearsMore(amara);
+  await keys.up(keyCodes.volumeDown);
+  await talkService.press('pttToggle');
+  await hearsMore(amara);
+  await ends();
+  await sendsNothing(mei);
+  expect(await heard(jonas)).toBeCloseTo(before, 4);
+}, 120_000);
+
 async function setTheSound(page: Page, isCut: boolean): Promise<void> {
   await press(page, 'Quick controls');
   await press(page, 'Audio');
