@@ -161,11 +161,17 @@ export class Outbox {
     await firstValueFrom(race(from(this.turn), isPutOff, timer(longestOnTheWay)));
   }
 
-  /** The same for a page or an account that is about to go, and hears no answer to what is under way. */
+  /**
+   * The same for a page or an account that is about to go, and hears no answer to what is under way. On a slow server
+   * the rest would overtake that, so it goes once more: under its key, it arrives once.
+   */
   async sendAtOnce(): Promise<void> {
     this.hurry();
     const messages = this.queue;
     this.queue = [];
+    const underWay = this.texts.filter((one) => !one.isHeld && !messages.includes(one));
+    if (messages.length > 0)
+      for (const { written } of underWay) void this.chat.send(this.conversation, written);
     await Promise.all([...messages.map((one) => this.tryFirst(one)), this.turn]);
   }
 

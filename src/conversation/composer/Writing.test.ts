@@ -233,13 +233,14 @@ describe('a text', () => {
       void putAway('detached');
       await vi.advanceTimersByTimeAsync(0);
       const keys = () => server.to('/chat/send').map(({ body }) => `${body.client_key} ${body.body}`);
-      const sent = keys();
-      expect(sent).toEqual([expect.stringMatching(/ Do not$/), expect.stringContaining(asOne)]);
+      const [underWay, ...sent] = keys();
+      // Once more, or a slow server would take the rest before it.
+      expect(sent).toEqual([underWay, expect.stringContaining(asOne)]);
       await leave('switched');
       answer = () => undefined;
       comeBack();
       await vi.waitFor(() => expect(bodies()).toEqual(['Do not', asOne]));
-      expect(keys().slice(2)).toEqual(sent);
+      expect(keys().slice(3)).toEqual(sent);
     });
 
     it.each([
@@ -256,7 +257,7 @@ describe('a text', () => {
         await vi.advanceTimersByTimeAsync(1000);
         void putAway('detached');
         await vi.advanceTimersByTimeAsync(0);
-        expect(server.to('/chat/send').map(({ body }) => body.body)).toEqual(['Do not', asOne]);
+        expect(server.to('/chat/send').map(({ body }) => body.body)).toEqual(['Do not', 'Do not', asOne]);
       },
     );
 
