@@ -11,6 +11,8 @@ import { oldestChromium } from './tools/browser/oldestChromium.ts';
 import { licences } from './tools/licences/licences.ts';
 
 const target = `chrome${oldestChromium}`;
+/** How long a build takes is no warning. */
+const checks = { bundlerTimings: false };
 
 export default defineConfig({
   plugins: [
@@ -30,7 +32,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 1_000,
     // What stands in `assets/` is kept on every device, and a device speaks one language.
     rolldownOptions: {
-      checks: { pluginTimings: false },
+      checks,
       output: {
         chunkFileNames: ({ facadeModuleId }) =>
           `${facadeModuleId?.includes('/ui/texts/') ? 'languages' : 'assets'}/[name]-[hash].js`,
@@ -70,7 +72,7 @@ export default defineConfig({
     },
   },
   // Otherwise all that a worker loads only when needed is built into it.
-  worker: { format: 'es', plugins: () => [licences] },
+  worker: { format: 'es', plugins: () => [licences], rolldownOptions: { checks } },
   test: {
     projects: [
       {
@@ -123,7 +125,11 @@ async function buildApart(input: string, output: Rolldown.OutputOptions) {
       target,
       write: false,
       modulePreload: false,
-      rolldownOptions: { input: join(root, input), output: { ...output, codeSplitting: false } },
+      rolldownOptions: {
+        checks,
+        input: join(root, input),
+        output: { ...output, codeSplitting: false },
+      },
     },
   });
   if (!('output' in built)) throw new Error(`${input} was not built.`);
