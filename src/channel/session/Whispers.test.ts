@@ -167,12 +167,13 @@ it('lets two who whisper to each other hear nobody else until the last of both h
   expect(hearsAlone()).toEqual(['everybody']);
 });
 
-it('ends a whisper with the sound of the channel, also for the other one', async () => {
-  const { whispers, did, session, events } = await onTheChannel();
+it('ends a whisper with the sound of the channel, also for the other one, and with a word', async () => {
+  const { whispers, did, notices, session, events } = await onTheChannel();
   whispers.pttWhispering('ada');
   await pass();
   session.stay.breakOff({ keepsMicrophone: true });
   expect([did.at(-1), events.whisperingTo.value]).toEqual(['ptt-end-whispering', null]);
+  expect(notices).toEqual(['That person cannot be whispered to right now.']);
 });
 
 it('ends a whisper once more when the service has not heard of its end', async () => {

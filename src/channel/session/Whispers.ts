@@ -64,7 +64,10 @@ export class Whispers extends StayPart {
   /** And with it every whisper. The other one hears everybody again, who may not have lost theirs. */
   soundEnds(): void {
     const { state, stay } = this;
-    if (this.own && state.isWanted) this.tellTheEnd();
+    if (this.own && state.isWanted) {
+      this.tellTheEnd();
+      this.sayThatNobodyHears('sound_ended');
+    }
     this.own = null;
     state.whispering = false;
     state.focusedProducers = null;
