@@ -154,7 +154,12 @@ export const CustomerAccountScope = {
   /** A page that was killed over it leaves an account in force without its session, and under another's name. */
   async finishTheChange(store: Store): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
-    const isWhole = !scopeId || (await store.getSecureStringValue('api_token')) !== null;
+    const isThere = async (key: SecretKey) => (await store.getSecureStringValue(key)) !== null;
+    // Each secret comes onto the disk by itself.
+    const isWhole =
+      !scopeId ||
+      ((await isThere('api_token')) &&
+        (!store.getBoolValue('api_refresh_session_present') || (await isThere('api_refresh_token'))));
     if (!isWhole) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
   },
 

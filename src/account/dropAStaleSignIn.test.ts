@@ -98,13 +98,17 @@ it('lets everybody in as themselves, wherever the page was killed over a change 
   for (const state of states) {
     const next = await beginOn(state);
     const who = AccountVisit.current.value?.accountId;
-    const session = (await next.getSecureStringValue('api_token'))?.replace(/\d/, '');
-    if (who) seen.add([who, next.getStringValue('display_name'), session].join());
+    const session = ['api_token', 'api_refresh_token'] as const;
+    const tokens = await Promise.all(session.map((key) => next.getSecureStringValue(key)));
+    if (who) seen.add([who, next.getStringValue('display_name'), ...tokens].join().replace(/\d/g, ''));
   }
   expect([...seen]).toEqual([
-    'harbour:ada,ADA,cvses_ada_',
-    'harbour:ben,BEN,cvses_ben_',
-    'airport:cleo,CLEO,cvses_cleo_',
+    'harbour:ada,ADA,cvses_ada_,cvref_ada_',
+    // Killed over their first sign-in, they have to sign in again when this session is over.
+    'harbour:ben,BEN,cvses_ben_,',
+    'harbour:ben,BEN,cvses_ben_,cvref_ben_',
+    'airport:cleo,CLEO,cvses_cleo_,',
+    'airport:cleo,CLEO,cvses_cleo_,cvref_cleo_',
   ]);
 });
 
