@@ -28,7 +28,7 @@ const conversations = [
   { scope: 'private', peer: 2 },
   { scope: 'group', groupId: 5 },
 ] as const satisfies ConversationId[];
-type Line = 'fine' | 'slow' | 'answersGetLost' | 'down' | 'silent' | 'silentBehindIt';
+type Line = 'fine' | 'slow' | 'failsSlowly' | 'answersGetLost' | 'down' | 'silent' | 'silentBehindIt';
 interface Arrived {
   readonly who: string;
   readonly scope: string;
@@ -59,6 +59,10 @@ async function live(seed: number): Promise<string[]> {
     if (!url.includes('/chat/send') || line === 'down') return { fails: 'ERR_NETWORK' };
     const now = line;
     if (isDying || now === 'silent') return never();
+    if (now === 'failsSlowly') {
+      await pause(any([0, 1, 3, 10]));
+      return { fails: 'ERR_NETWORK' };
+    }
     const { session_token, scope, client_key: key, kind, body } = JSON.parse(data);
     const message = { who: session_token, scope, key, text: kind === 'sos' ? 'Help' : body };
     const isNew = !arrived.some((one) => one.who === message.who && one.key === key);
@@ -113,7 +117,7 @@ async function live(seed: number): Promise<string[]> {
     },
     wait: () => pass(any([1, 4, 8, 660])),
     async theLineChanges() {
-      line = any(['fine', 'slow', 'answersGetLost', 'down']);
+      line = any(['fine', 'slow', 'failsSlowly', 'answersGetLost', 'down']);
     },
     async thePageIsKilled() {
       line = any([line, 'silent', 'silentBehindIt']);
@@ -124,6 +128,9 @@ async function live(seed: number): Promise<string[]> {
       await kill();
       line = 'fine';
     },
+    async theOtherIsNotLetIn() {
+      await Promise.race([conversation.makingWay?.unsentWords?.(), pass(2)]);
+    },
     async theOtherTakesThePhone() {
       await Promise.race([conversation.makingWay?.unsentWords?.(), pass(2)]);
       await becomes(account.visit.accountId === 'ada' ? 'ben' : 'ada');
@@ -131,7 +138,13 @@ async function live(seed: number): Promise<string[]> {
   };
   const often = ['write', 'write', 'write', 'write', 'write', 'theLineChanges', 'thePageIsKilled'] as const;
   for (let step = 0; step < steps; step++) {
-    const act = any([...often, 'callForHelp', 'wait', 'theOtherTakesThePhone'] as const);
+    const act = any([
+      ...often,
+      'callForHelp',
+      'wait',
+      'theOtherIsNotLetIn',
+      'theOtherTakesThePhone',
+    ] as const);
     told.push(`${account.visit.accountId}: ${act}`);
     await acts[act]();
   }

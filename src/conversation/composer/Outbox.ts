@@ -163,16 +163,21 @@ export class Outbox {
 
   /**
    * The same for a page or an account that is about to go, and hears no answer to what is under way. On a slow server
-   * the rest would overtake that, so it goes once more: under its key, it arrives once.
+   * the rest would overtake that, so it goes once more: under its key, it arrives once. Where they stay, what was not
+   * taken waits for its turn again.
    */
   async sendAtOnce(): Promise<void> {
     this.hurry();
-    const messages = this.queue;
-    this.queue = [];
-    const underWay = this.texts.filter((one) => !one.isHeld && !messages.includes(one));
-    if (messages.length > 0)
-      for (const { written } of underWay) void this.chat.send(this.conversation, written);
-    await Promise.all([...messages.map((one) => this.tryFirst(one)), this.turn]);
+    if (!this.texts.some(({ isHeld }) => isHeld)) {
+      const messages = this.queue;
+      this.queue = [];
+      const underWay = this.texts.filter((one) => !messages.includes(one));
+      if (messages.length > 0)
+        for (const { written } of underWay) void this.chat.send(this.conversation, written);
+      const tries = messages.map((one) => this.post(one));
+      this.turn = Promise.all([this.turn, ...tries]).then(() => this.takeTurnsAgain(messages));
+    }
+    await this.turn;
   }
 
   /** `offline` says that it is held. Each waits for the one before, whose late answer would bring older words back. */
@@ -232,6 +237,12 @@ export class Outbox {
     await this.tryFirst(unsent);
   }
 
+  private async takeTurnsAgain(messages: readonly TextOnItsWay[]): Promise<void> {
+    const left = messages.filter((one) => this.texts.includes(one));
+    this.queue = [...left, ...this.queue];
+    for (const { written } of left) await this.takeTurn(written.clientKey);
+  }
+
   private async leaveTimeToRead(before: TextOnItsWay | undefined): Promise<void> {
     const left = pauseInGroups * 1000 - ago(this.sentAt);
     if (!before || this.conversation.scope === 'private' || left <= 0) return;
@@ -254,10 +265,7 @@ export class Outbox {
 
   /** What is written meanwhile goes with it. */
   private async waitForTheServer(unsent: TextOnItsWay, seconds: number): Promise<void> {
-    // Several may be put off at once, and their answers come in any order.
-    this.queue = [unsent, ...this.queue].sort(
-      (one, other) => one.written.writtenAt - other.written.writtenAt,
-    );
+    this.queue = [unsent, ...this.queue];
     this.isPutOff.next(true);
     await pause(seconds * 1000, this.visit.signal);
     this.isPutOff.next(false);

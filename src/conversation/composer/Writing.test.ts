@@ -261,6 +261,25 @@ describe('a text', () => {
       },
     );
 
+    it('keeps its order where nobody else came in, and their answers got lost the other way round', async () => {
+      const { write } = open(team);
+      const waits: (() => void)[] = [];
+      answer = () => new Promise((resolve) => waits.push(() => resolve(offline)));
+      for (const line of lines) void write(line);
+      await vi.advanceTimersByTimeAsync(0);
+      void conversation.makingWay?.unsentWords?.();
+      await vi.advanceTimersByTimeAsync(0);
+      answer = () => offline;
+      for (const fail of waits.reverse()) {
+        fail();
+        await vi.advanceTimersByTimeAsync(10);
+      }
+      answer = () => undefined;
+      await flush();
+      await vi.advanceTimersByTimeAsync(10_000);
+      expect(bodies()).toEqual(['Do not', asOne]);
+    });
+
     it('keeps its order where the page comes back, and the server wanted time before all of them', async () => {
       const { write } = open(team);
       const tooFast = refusal(429, 'slow', { retry_after: 5 });
