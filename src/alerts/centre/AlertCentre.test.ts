@@ -418,12 +418,19 @@ it('no longer says that the channel shows no SOS of a caller once it does again'
   expect(cards()).toEqual([expect.stringMatching(/^Kofi needs help/)]);
 });
 
-it('says on the notification of an SOS that its caller is a guest as soon as the directory does', async () => {
+it('says on the notification and the card of an SOS that its caller is a guest as soon as the directory does', async () => {
   const { centre, shade, outcome } = await start();
+  const toasts = AppNotifications.instance;
+  vi.mocked(toasts.show).mockRestore();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
   const channel = aChannel();
   const following = alertOfSosOnTheChannel(channel, centre);
   onTestFinished(() => following.unsubscribe());
-  const titles = () => [...shade.values()].map(({ title }) => title);
+  const named = () => [
+    ...[...shade.values()].map(({ title }) => title),
+    ...toasts.showing.value.map(({ message }) => message.split('.')[0]),
+  ];
   const call = { name: 'Mei Chen', socketId: 's-guest', room: '1', latitude: null, longitude: null };
   DirectoryNames.instance.metOnTheChannel(
     [Participant.fromJson({ socket_id: 's-guest', user_id: 90 })].flatMap((one) => one ?? []),
@@ -431,8 +438,12 @@ it('says on the notification of an SOS that its caller is a guest as soon as the
   channel.colleaguesSos = [call, { ...call, name: 'Kofi', socketId: 'k' }];
   channel.sosStarted.next(channel.colleaguesSos);
   await outcome();
-  expect(titles()).toEqual(['Mei Chen, Kofi needs help']);
+  expect(named()).toEqual(['Mei Chen, Kofi needs help', 'Mei Chen needs help', 'Kofi needs help']);
   DirectoryNames.instance.rememberAll([{ id: 90, name: 'Mei Chen', handle: '', role: 'Guest' }]);
   await outcome();
-  expect(titles()).toEqual(['Mei Chen (Guest), Kofi needs help']);
+  expect(named()).toEqual([
+    'Mei Chen (Guest), Kofi needs help',
+    'Mei Chen (Guest) needs help',
+    'Kofi needs help',
+  ]);
 });

@@ -44,13 +44,17 @@ export function alertOfSosOnTheChannel(
   };
   const settleTheNotification = () =>
     SystemNotices.instance.clearCalls((wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId), running);
-  /** It may stand for hours on a locked phone, and help would look for the wrong person. */
+  /** A notification may stand for hours on a locked phone, and help would look for the wrong person. */
   const renewTheNames = () => {
     const renamed = new Set<string>();
     running = running.map((alert, at) => {
       const call = calls[at];
       const now = call ? { ...alertFor(call), wakeId: alert.wakeId } : alert;
-      if (now.title !== alert.title) renamed.add(now.wakeId);
+      if (now.title === alert.title) return now;
+      renamed.add(now.wakeId);
+      AppNotifications.instance.reword(cardKeyOf(now.wakeId), (text) =>
+        text.replace(alert.title, () => now.title),
+      );
       return now;
     });
     if (renamed.size > 0) void SystemNotices.instance.clearCalls((wakeId) => renamed.has(wakeId), running);

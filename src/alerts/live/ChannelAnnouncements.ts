@@ -174,7 +174,7 @@ export class ChannelAnnouncements {
 
   /** Most newcomers are named by the directory only after they have come. */
   private renewTheNames(): void {
-    for (const { card, sentence } of this.lastMoves.values()) if (sentence) toasts.reword(card, sentence());
+    for (const { card, sentence } of this.lastMoves.values()) if (sentence) toasts.reword(card, sentence);
   }
 
   /** True once, and again after a while. */

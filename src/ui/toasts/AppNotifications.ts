@@ -211,9 +211,11 @@ export class AppNotifications {
   }
 
   /** The same event in better words, wherever its card is. */
-  reword(dedupeKey: string, message: string): void {
-    const isOutdated = (toast: ToastData) => toast.key === dedupeKey && toast.message !== message;
-    const reworded = (toast: ToastData) => (isOutdated(toast) ? { ...toast, message } : toast);
+  reword(dedupeKey: string, inBetterWords: (message: string) => string): void {
+    const isOutdated = ({ key, message }: ToastData) =>
+      key === dedupeKey && inBetterWords(message) !== message;
+    const reworded = (toast: ToastData) =>
+      isOutdated(toast) ? { ...toast, message: inBetterWords(toast.message) } : toast;
     this.waiting = this.waiting.map(reworded);
     // Another toast has its whole time on screen again.
     if (this.showing.value.some(isOutdated)) this.showing.next(this.showing.value.map(reworded));
