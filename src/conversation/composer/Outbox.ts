@@ -177,7 +177,7 @@ export class Outbox {
       const tries = messages.map((one) => this.post(one));
       this.turn = Promise.all([this.turn, ...tries]).then(() => this.takeTurnsAgain(messages));
     }
-    await this.turn;
+    await Promise.all([this.turn, this.editsTurn]);
   }
 
   /** `offline` says that it is held. Each waits for the one before, whose late answer would bring older words back. */

@@ -530,6 +530,23 @@ describe('without a network', () => {
     expect(bodies().at(-1)).toBe('At the top');
   });
 
+  it('an edit that waits for the answer to another still goes out when they sign out', async () => {
+    const first = open();
+    first.writing.startEdit(mine);
+    const give = answerLater();
+    void first.write('At the lift');
+    await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
+    first.thread.close();
+    const { writing, write } = open();
+    writing.startEdit(mine);
+    void write('At the top');
+    const madeWay = conversation.makingWay?.unsentWords?.();
+    give(undefined);
+    await madeWay;
+    await leave('signedOut');
+    expect(bodies()).toEqual(['At the lift', 'At the top']);
+  });
+
   it('a held edit that is refused is told, and no longer shown', async () => {
     const { thread, writing, write } = open();
     answer = () => offline;
