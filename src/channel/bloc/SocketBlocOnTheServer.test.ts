@@ -7,6 +7,7 @@ import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { MemberInTest } from '../../../server/voice/MemberInTest.fixture.ts';
 import { RtcAdmissionResponseModel } from '../../account/contract/RtcAdmissionResponseModel.ts';
+import { pause } from '../../network/pause.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SilentChannel } from '../session/SessionInTest.fixture.ts';
 import { signalingSockets } from '../session/SignalingSocket.ts';
@@ -241,6 +242,8 @@ it('gives up a connection over which nothing comes any more once the device has 
   const { bloc, session } = await appOf('mei');
   const atTheService = server.signaling.rooms.get('11')?.members.get(session.socketId ?? '')?.socket;
   Object.assign(atTheService?.conn ?? {}, { sendPacket() {} });
+  // What was on its way arrives before the device sleeps.
+  await pause(100);
   setTheClock(1);
   void session.message(session.socketId ?? '', 'All clear');
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('reconnecting'), 9000);
