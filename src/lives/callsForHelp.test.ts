@@ -36,12 +36,21 @@ beforeEach(() => {
 });
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
-const people = ['Ada', 'Ben', 'Cleo', 'Dan'].map((name, at) => ({ id: at + 1, name, rank: 1, team: null }));
+const profile = { acceptsWhisper: true };
+const people = ['Ada', 'Ben', 'Cleo', 'Dan'].map((name, at) => ({
+  id: at + 1,
+  name,
+  rank: 1,
+  team: null,
+  profile,
+}));
 
 /** The real one, but for its sound and its rights. */
 function beginTheService(hard: boolean) {
   let made = 0;
   const streams = new Set<string>();
+  /** By the way out of whoever whispers: the one way in by which they are heard. */
+  const whispers = new Map<string, string>();
   const router = {
     onLost() {},
     rtpCapabilities: fakeParameters.generateRouterRtpCapabilities(),
@@ -60,7 +69,10 @@ function beginTheService(hard: boolean) {
       const { id, rtpParameters } = fakeParameters.generateConsumerRemoteParameters(codec);
       return { id, producerId, kind: 'audio', rtpParameters };
     },
-    async whisper() {},
+    async whisper(from: string, to: string | null) {
+      if (to === null) whispers.delete(from);
+      else whispers.set(from, to);
+    },
     closeProducer: (stream: string) => streams.delete(stream),
     heardBy: () => [],
     stopListening() {},
@@ -75,14 +87,19 @@ function beginTheService(hard: boolean) {
   };
   const disturbances = new Disturbances();
   const as = (what: object) => Object.assign(Object.create(null), what);
-  new VoiceService(as(server), as({}), disturbances, { hard });
+  const service = new VoiceService(as(server), as({}), disturbances, { hard });
   const admit = (personId: number): string => {
     const token = `${personId}-${organisation.admissions.length}`;
     const expiresAt = new Date(Date.now() + 300_000);
     organisation.admissions.push({ personId, channelId: 'harbour', tokenHash: hashOf(token), expiresAt });
     return token;
   };
-  return { disturbances, admit };
+  const speaksToAll = (lineId: string): boolean => {
+    const { members, talk } = service.roomFor('harbour');
+    const media = members.get(lineId)?.media;
+    return !!media && (talk?.member.socket.id === lineId || !whispers.has(media.sendTransportId));
+  };
+  return { disturbances, admit, speaksToAll };
 }
 
 class Device {
@@ -126,7 +143,7 @@ class Device {
   async store(): Promise<void> {
     const permissions = { can_listen: true, can_speak: true, can_send_sos: true, can_view_map: true };
     const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
-    const feature_flags = { map: true, location_sharing: true, sos: true, webrtc_ptt: true };
+    const feature_flags = { whisper: true, map: true, location_sharing: true, sos: true, webrtc_ptt: true };
     await storeAll(await memoryPrefs(this.backends), {
       active_server_id: 'local_mock',
       active_account_id: String(this.personId),
@@ -165,6 +182,12 @@ class Device {
     this.known = { over, since, at: Date.now(), callers };
     const isSteady = over === known.over && known.at - known.since > 10_000;
     return isSteady ? known.callers.filter((one) => one !== this.owner && !callers.includes(one)) : [];
+  }
+
+  /** The others have its SOS, and none of them may lose it. */
+  get isKnownToCall(): boolean {
+    const isYetToGoOut = ['sending', 'waiting'].includes(this.app?.ownSos ?? '');
+    return this.isInNeed && !this.mayHaveStopped && !isYetToGoOut;
   }
 
   /** Nobody has pressed a button, and no call for help of theirs is on. */
@@ -213,6 +236,21 @@ function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any
     device.app.bloc.userSosEnd();
     return true;
   };
+  const whisper = async (device: Device) => {
+    const { app, isInNeed, isOnTheChannel } = device;
+    const to = any(devices.filter((one) => one !== device)).app?.lineId;
+    if (!app || !to || !isOnTheChannel || isInNeed) return false;
+    const lasts = any([300, 3_000, 20_000]);
+    device.talksUntil = Math.max(device.talksUntil, Date.now() + lasts + 500);
+    // A key of their phone may be down already, and stay so.
+    if (any([true, false])) app.bloc.startRecord('hardware');
+    await pass(0.5);
+    app.whisperTo(to);
+    return setTimeout(() => {
+      app.endWhisper();
+      app.bloc.stopRecord('hardware');
+    }, lasts);
+  };
   const comeBack = ({ air }: Device) => (air.isDead ? Object.assign(air, { isDead: false }) : false);
   const come = (device: Device) => (device.app ? false : device.open());
   const isSlow: Disturbance = {
@@ -255,9 +293,11 @@ function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any
       const { app, isInNeed, isOnTheChannel } = device;
       if (!isOnTheChannel || isInNeed) return false;
       app?.bloc.startRecord('ui');
-      device.talksUntil = Date.now() + 3_000;
+      device.talksUntil = Math.max(device.talksUntil, Date.now() + 3_000);
       return setTimeout(() => app?.bloc.stopRecord('ui'), 3_000);
     },
+    whisper,
+    whisperAgain: whisper,
     serviceErrs: () => void disturbances.add(any(['ptt-start-sos', 'ptt-end-sos']), any(oddities)),
   };
 }
@@ -277,6 +317,7 @@ function whatIsWrong(devices: readonly Device[]): string[] {
   for (const { name, owner, app, isInNeed, isCalling } of devices) {
     if (!app) continue;
     if (!isInNeed && isCalling) wrong.push(`${name} has an SOS that was ended`);
+    if (app.isInAWhisper) wrong.push(`${name} is still in a whisper`);
     for (const caller of new Set(live.map((one) => one.owner).filter((one) => one !== owner))) {
       const calls = app.calls.filter((call) => call.name === caller);
       const places = live.filter((one) => one.owner === caller).map(({ place }) => String(place));
@@ -295,7 +336,7 @@ function whatIsWrong(devices: readonly Device[]): string[] {
 async function live(seed: number): Promise<string> {
   const any = anyBy(seed);
   const hard = any([false, true]);
-  const { disturbances, admit } = beginTheService(hard);
+  const { disturbances, admit, speaksToAll } = beginTheService(hard);
   const devices = ["Ada's phone", "Ada's computer", "Ben's computer", "Cleo's phone", "Dan's phone"].map(
     (name) => new Device(name, admit, { isAPhone: name.endsWith('phone') }),
   );
@@ -308,8 +349,10 @@ async function live(seed: number): Promise<string> {
     );
     for (const one of devices) {
       if (one.isOverheard) wrong.add(`${what}: the microphone of ${one.name} is open`);
+      if (one.app?.whispersTo && one.app.isHeard && speaksToAll(one.app.lineId ?? ''))
+        wrong.add(`${what}: ${one.name} whispers to all, or keeps them from talking`);
       for (const caller of one.forgets())
-        if (devices.some((other) => other.owner === caller && other.isInNeed && !other.mayHaveStopped))
+        if (devices.some((other) => other.owner === caller && other.isKnownToCall))
           wrong.add(`${what}: ${one.name} has lost sight of ${caller}`);
     }
   };
@@ -356,7 +399,7 @@ async function live(seed: number): Promise<string> {
   return wrong.size > 0 ? [...story, ...wrong].join('\n  ') : '';
 }
 
-it('whoever calls for help is heard and found by everybody until they end it, and no longer', async () => {
+it('whoever calls for help is heard and found by everybody until they end it, and no longer, and whoever whispers by one alone', async () => {
   const wrong: string[] = [];
   for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
     const story = await live(seed);
