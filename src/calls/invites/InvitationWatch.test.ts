@@ -209,6 +209,9 @@ it('shows a card, and no page, for whoever asks again after two refusals', async
   asksOnto(server, 'amara', 'jonas', '12');
   await watching();
   expect([said, opened]).toEqual([['Amara Okafor is asking you to join Valley team'], []]);
+  // No page follows it, so there has to be time to reach it.
+  const [, { duration = 0 } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
+  expect(duration).toBeGreaterThanOrEqual(10_000);
   asksOnto(server, 'priya', 'jonas', '11');
   await watching();
   expect(opened).toHaveLength(1);

@@ -166,6 +166,7 @@ export class InvitationWatch {
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
       dedupeKey: cardKey,
+      duration: 15_000,
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),
