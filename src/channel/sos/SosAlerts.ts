@@ -42,12 +42,8 @@ export class SosAlerts extends StayPart {
     return fromHere && this.session.sos.isOnTheAir ? this.floorOf(fromHere) : null;
   }
 
-  /** From a device of theirs that is on the channel no more, and can't end it. Never that of a namesake. */
   get leftByMyOtherDevice(): SosAlert | undefined {
-    const { userId } = this.me;
-    return this.onMyOtherDevices.find(
-      (alert) => userId !== null && alert.userId === userId && !this.isHere(alert),
-    );
+    return this.ofColleagues.find((alert) => this.isLeftToMe(alert));
   }
 
   /** The service knows one place a person: whoever comes to help them there must not look for them here. */
@@ -175,6 +171,8 @@ export class SosAlerts extends StayPart {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
+      // An end that waits for this one's would wait for ever if they could not end both.
+      if (this.session.sos.ends.areOwed && this.isLeftToMe(alert)) continue;
       this.takeOff((one) => one === alert);
       this.stay.events.callerLost.next(alert);
     }
@@ -206,6 +204,12 @@ export class SosAlerts extends StayPart {
   /** From any device of theirs. */
   private isMine(alert: SosAlert): boolean {
     return this.isFromHere(alert) || isTheSamePerson(alert, this.me);
+  }
+
+  /** From a device of theirs that is on the channel no more: only here can they end it. Never that of a namesake. */
+  private isLeftToMe(alert: SosAlert): boolean {
+    const { userId } = this.me;
+    return userId !== null && alert.userId === userId && !this.isHere(alert);
   }
 
   private get onMyOtherDevices(): readonly SosAlert[] {

@@ -143,6 +143,25 @@ it('ends once it is known that one on another device is over, which was lost fro
   expect(ended()).toEqual([started()[0]]);
 });
 
+it('can be ended for all with the one on another device, which has gone for good during a break', async () => {
+  const { sos, service, started, ended, alerts } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('ptt-start-sos', phone);
+  service.breakConnection();
+  await sos.sosEnd();
+  await pass(30);
+  expect([sos.isLeftElsewhere, ended()]).toEqual([true, []]);
+  await sos.endTheOneElsewhere();
+  await pass(6);
+  expect(ended()).toEqual([phone.request_id, started()[0]]);
+
+  // Where nothing waits for it, it may as well be over.
+  service.tell('ptt-start-sos', phone);
+  service.breakConnection();
+  await pass(30);
+  expect(alerts()).toEqual([]);
+});
+
 it('is told as over before the ones that have ended earlier, which a service may take for it', async () => {
   const { sos, service, started, ended } = await onTheComputer();
   await sos.sosStart();
