@@ -33,14 +33,14 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await countSound(page);
   await comeOnTheChannel(page, server, 'amara');
   await eventually(() => host.talkService.isRunning).toBe(true);
-  async function isOnlyShown() {
-    await sees(page, 'Jonas Lindqvist is calling');
+  async function isOnlyShown(who = 'Jonas Lindqvist') {
+    await sees(page, `${who} is calling`);
     expect([host.ringer.tone, await callPage(page).count()]).toEqual([null, 0]);
   }
   async function rings() {
     await status(page, 'Incoming call');
     await eventually(() => host.ringer.tone).not.toBeNull();
-    await page.getByText('Jonas Lindqvist is calling').waitFor({ state: 'detached' });
+    await page.getByText('is calling').waitFor({ state: 'detached' });
   }
 
   const lift = await hold(page);
@@ -69,8 +69,9 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await declines(page);
   await callPage(page).waitFor({ state: 'detached' });
   await host.keyguard.unlock();
-  colleagueCalls(server, 'jonas', 'amara');
-  await isOnlyShown();
+  // Who is turned down a third time would not ring.
+  colleagueCalls(server, 'mei', 'amara');
+  await isOnlyShown('Mei Chen');
   await sendsMore(page);
   await press(page, 'End SOS');
   await rings();
