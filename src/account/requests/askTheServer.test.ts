@@ -65,7 +65,8 @@ it('learns from answers that the clock of the device is wrong, and takes a slow 
     const date = new Date(Date.now() + minutes * 60_000).toUTCString();
     answer = () => ({ status, headers: { date } });
     await ask();
-    return Math.round((ServerClock.at() - Date.now()) / 60_000);
+    // Not "-0" where a millisecond has passed between the two.
+    return Math.round((ServerClock.at() - Date.now()) / 60_000) + 0;
   };
   expect([await off(10), await off(-10), await off(-0.5)]).toEqual([10, -10, 0]);
   // A gateway has a clock of its own.
