@@ -1,4 +1,14 @@
-import { BehaviorSubject, filter, from, merge, type Subscription, switchMap, takeUntil } from 'rxjs';
+import {
+  BehaviorSubject,
+  defer,
+  filter,
+  first,
+  merge,
+  repeat,
+  type Subscription,
+  switchMap,
+  takeUntil,
+} from 'rxjs';
 import { appLifecycle } from './appLifecycle.ts';
 import { keyguardChannel } from './channels/keyguardChannel.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
@@ -15,7 +25,10 @@ export class ThePhoneIsLocked {
     return this.hasSaid && !this.locked.value;
   }
 
-  /** Asks now and whenever the app comes back; a change that the phone tells meanwhile is newer than the answer. */
+  /**
+   * Asks now and whenever the app comes back, until a phone that is late has answered. A change that it tells meanwhile is
+   * newer than the answer.
+   */
   start(): Subscription {
     const { locked: told, isLocked } = keyguardChannel;
     const asked = appLifecycle.pipe(
@@ -23,12 +36,16 @@ export class ThePhoneIsLocked {
       switchMap(() => {
         // A browser has no more to say.
         this.hasSaid = !inAndroidHost;
-        return from(isLocked()).pipe(takeUntil(told));
+        return defer(isLocked).pipe(
+          repeat(),
+          first((answer) => answer !== null),
+          takeUntil(told),
+        );
       }),
     );
     return merge(told, asked).subscribe((locked) => {
-      this.hasSaid ||= locked !== null;
-      if (locked !== null && locked !== this.locked.value) this.locked.next(locked);
+      this.hasSaid = true;
+      if (locked !== this.locked.value) this.locked.next(locked);
     });
   }
 }
