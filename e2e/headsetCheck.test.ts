@@ -95,6 +95,8 @@ it('finds out what each kind of headset does, and sends no SOS', async () => {
       await openTheCheck(page);
       await press(page, 'Start the test');
       host.headset.kind = kind;
+      // Until then, a tap talks in earnest.
+      await eventually(() => host.liveDebug.listensOnly).toBe(true);
       expect([kind, await takeTheTest(page, host)]).toEqual([kind, verdict]);
       const report = await reportOf(page);
       for (const line of lines) expect(report).toMatch(line);
