@@ -110,8 +110,8 @@ it('a message waits in an open chat, and arrives once', async () => {
   for (const [gate, front] of refusals.entries()) {
     putAFront(front);
     await write(page, `Two pallets at gate ${gate}`);
-    // Said once for all that waits.
-    if (gate === 0) await sees(page, 'No connection. This will be sent when there is one.');
+    // Said once for all that waits. By then, it may have been tried a second time.
+    if (gate === 0) await sees(page, /^No (connection|answer came)\. This /);
     await timePasses();
     await message(page, 'Who has the keys?').waitFor();
     await message(page, `Two pallets at gate ${gate}`).waitFor();
