@@ -199,7 +199,10 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
   onTestFinished(() => OnTheAir.instance.hold('a', null));
   const later = await watching();
   expect([said, opened]).toEqual([[...card, ...card], [id]]);
-  vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
+  const [, { duration = 0, onAction } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
+  // It lies over the channel's name.
+  expect(duration).toBeLessThanOrEqual(6_000);
+  onAction?.();
   await later.look();
   expect(opened).toHaveLength(2);
 });

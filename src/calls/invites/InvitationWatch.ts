@@ -149,7 +149,7 @@ export class InvitationWatch {
       if (this.isOpen) return;
       const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(invite.inviterName);
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
-      else this.showTheCard(invite);
+      else this.showTheCard(invite, isOneOfMany ? 15_000 : 6_000);
     } else if (this.noticed?.invitationId !== id) {
       // Also where it can't be shown: each further try would chime again.
       this.noticed = invite;
@@ -157,8 +157,11 @@ export class InvitationWatch {
     }
   }
 
-  /** Once it has gone, it stays away until the page may open: it covers the channel's name. */
-  private showTheCard(invite: ChannelInvite): void {
+  /**
+   * Once it has gone, it stays away until the page may open: it covers the channel's name. Where no page will follow,
+   * there has to be time to reach it.
+   */
+  private showTheCard(invite: ChannelInvite, duration: number): void {
     const { invitationId, inviterName, channelName, channelId } = invite;
     if (this.hadACard === invitationId) return;
     this.hadACard = invitationId;
@@ -166,7 +169,7 @@ export class InvitationWatch {
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
       dedupeKey: cardKey,
-      duration: 15_000,
+      duration,
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),
