@@ -39,8 +39,8 @@ export interface TextOnItsWay {
   readonly answered: ChatMessage | null;
   /** Whether it outlasts the page. */
   readonly isKept: Promise<boolean>;
-  /** It was written while others were on their way: nobody waits at the composer for it. */
-  readonly isOneOfSeveral: boolean;
+  /** Others were on their way beside it: nobody waits at the composer for it. */
+  isOneOfSeveral: boolean;
   /** It waits for the network. */
   isHeld: boolean;
   /** The server may have something under its key. */
@@ -172,8 +172,12 @@ export class Outbox {
       const messages = this.queue;
       this.queue = [];
       const underWay = this.texts.filter((one) => !messages.includes(one));
-      if (messages.length > 0)
-        for (const { written } of underWay) void this.chat.send(this.conversation, written);
+      for (const one of messages.length > 0 ? underWay : []) {
+        // Whatever the server says to the first try.
+        one.mayHaveArrived = true;
+        one.isOneOfSeveral = true;
+        void this.chat.send(this.conversation, one.written);
+      }
       const tries = messages.map((one) => this.post(one));
       this.turn = Promise.all([this.turn, ...tries]).then(() => this.takeTurnsAgain(messages));
     }

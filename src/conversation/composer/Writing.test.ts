@@ -280,6 +280,29 @@ describe('a text', () => {
       expect(bodies()).toEqual(['Do not', asOne]);
     });
 
+    it.each([
+      ['before', 0],
+      ['after', 100],
+    ])(
+      'comes once, and alone, where the server wants time %s it takes the rest from a closing page',
+      async (_, later) => {
+        const { writing, write } = open(team);
+        const giveFirst = answerLater();
+        for (const line of lines) void write(line);
+        await vi.advanceTimersByTimeAsync(0);
+        void putAway('detached');
+        if (later > 0) await vi.advanceTimersByTimeAsync(later);
+        giveFirst(refusal(429, 'slow', { retry_after: 5 }));
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(writing.text.value).toBe('');
+        void write('Stay');
+        await vi.advanceTimersByTimeAsync(20_000);
+        const isFirst = ({ client_key }: (typeof taken)[number], at: number) =>
+          taken.findIndex((one) => one.client_key === client_key) === at;
+        expect(taken.filter(isFirst).map(({ body }) => body)).toEqual(['Do not', asOne, 'Stay']);
+      },
+    );
+
     it('keeps its order where the page comes back, and the server wanted time before all of them', async () => {
       const { write } = open(team);
       const tooFast = refusal(429, 'slow', { retry_after: 5 });
