@@ -8,6 +8,7 @@ import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { anyBy } from '../lives/anyBy.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { NoticePages } from '../notices/due/NoticePages.ts';
@@ -261,22 +262,16 @@ it('tells no more of a notice that is over, by whichever way it was told and its
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1_000).toISOString();
 
-/** The same for each seed. */
-function dice(seed: number) {
-  let state = seed;
-  return (sides: number) => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * sides);
-  };
-}
+/** Random days. `LIVES=1000 SEED=100 npx vitest run --project unit noticesAreSeen` lives others. */
+const { LIVES = '40', SEED = '1' } = process.env;
 
-it.each(Array.from({ length: 40 }, (_, at) => at + 1))(
+it.each(Array.from({ length: Number(LIVES) }, (_, at) => Number(SEED) + at))(
   'has everything seen that is news, on day %i',
   async (seed) => {
-    const throws = dice(seed);
+    const any = anyBy(seed);
     const day = await start();
     const late: (() => unknown)[] = [];
-    const anyListed = () => [...day.listed.keys()][throws(day.listed.size)];
+    const anyListed = () => any([...day.listed.keys()]);
     const steps: (() => unknown)[] = [
       () => day.sends().alertComes(),
       () => day.sends({ show_style: 'must_read' }).alertComes(),
@@ -284,7 +279,7 @@ it.each(Array.from({ length: 40 }, (_, at) => at + 1))(
       async () => {
         for (const comes of late.splice(0)) await comes();
       },
-      () => day.sends({ ends_at: inSeconds(throws(30)) }).alertComes(),
+      () => day.sends({ ends_at: inSeconds(any([0, 1, 5, 13, 29])) }).alertComes(),
       async () => {
         const id = anyListed();
         if (id) await day.putsOffTheEndOf(id);
@@ -296,18 +291,18 @@ it.each(Array.from({ length: 40 }, (_, at) => at + 1))(
       () => day.presses(),
       () => day.turnsThePage(),
       () => day.cardsGo(),
-      () => day.needsHelp(throws(2) === 0),
-      () => day.locks(throws(2) === 0),
+      () => day.needsHelp(any([true, false])),
+      () => day.locks(any([true, false])),
       () => {
-        day.answers = throws(3) > 0;
+        day.answers = any([true, true, false]);
       },
       () => {
-        day.hasALine = throws(3) > 0;
+        day.hasALine = any([true, true, false]);
       },
     ];
     for (let step = 0; step < 25; step++) {
-      await steps[throws(steps.length)]?.();
-      await day.pass([0, 50, 700, 12_000][throws(4)] ?? 0);
+      await any(steps)();
+      await day.pass(any([0, 50, 700, 12_000]));
     }
 
     Object.assign(day, { answers: true, hasALine: true });
