@@ -343,8 +343,9 @@ export class LifeOnTheChannels {
     if (names.some((name) => name === this.where)) this.service.sos('granted');
   }
 
+  /** And offered: while she calls for help on a closed one, her dial has the channels from before. */
   isOpen(name: Name): boolean {
-    return this.open.includes(name);
+    return this.open.includes(name) && this.tuning.state.value.channels.some((one) => one.name === name);
   }
 
   /** The manager opens these, and closes all others. */
