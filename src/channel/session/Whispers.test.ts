@@ -163,8 +163,9 @@ it('lets two who whisper to each other hear nobody else until the last of both h
   // Which voice is theirs, not every service says.
   whispers.pttWhispering('ada');
   sheWhispers('eve', '');
+  expect(hearsAlone()).toEqual(['eve']);
   whispers.endPttWhispering();
-  expect(hearsAlone()).toEqual(['everybody']);
+  expect(hearsAlone()).toEqual(['eve']);
 });
 
 it('ends a whisper with the sound of the channel, also for the other one, and with a word', async () => {
@@ -204,6 +205,8 @@ describe('a whisper to this person', () => {
     const { service, heard, focus, session } = await listening();
     service.tell('ptt-whispering', whisper);
     expect(focus.mock.calls).toEqual([['p1']]);
+    service.tell('ptt-end-whispering', { socket_id: 'eve', target: 'ben' });
+    expect(heard).toEqual(['Ada']);
     service.tell('ptt-end-whispering', { socket_id: 'ada' });
     expect(heard).toEqual(['Ada', 'end']);
 

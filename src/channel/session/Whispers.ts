@@ -106,11 +106,17 @@ export class Whispers extends StayPart {
   whisperWasEnded(payload: unknown): void {
     const json = readObject(payload);
     const whisperer = textForm(json?.socket_id).trim();
-    if (whisperer && whisperer === this.line.socket?.id) {
-      const [reason, target] = [textForm(json?.reason), textForm(json?.target)];
+    const target = textForm(json?.target);
+    const { line } = this;
+    const socket_id = line.socket?.id ?? null;
+    if (whisperer && whisperer === socket_id) {
+      const reason = textForm(json?.reason);
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
       this.serviceEnded('whisper_ended_by_service', reason);
-    } else this.whisperToMeEnded();
+    } else if (!target.trim() || whisperIsAddressedTo(target, socket_id, line.socketId)) {
+      // Some services tell everybody of each whisper.
+      this.whisperToMeEnded();
+    }
   }
 
   whisperStatusArrived(payload: unknown): void {
@@ -211,8 +217,10 @@ export class Whispers extends StayPart {
   /** In a whisper only to the other one. Whoever whispers to this person comes before whom they whisper to. */
   private listen(): void {
     const { stay, session, own } = this;
-    const voice = stay.events.whisperToMe.value?.producerId.trim();
+    const whisper = stay.events.whisperToMe.value;
+    const voice = whisper?.producerId.trim();
     if (voice) stay.speakers.focusOnProducer(voice);
+    else if (whisper) session.output.hearOnly(whisper.socketId, { whileThere: true });
     else if (own) session.output.hearOnly(own.target);
     else session.output.resumeAllConsumers();
   }
