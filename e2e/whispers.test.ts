@@ -62,6 +62,19 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
   await isRefused([]);
   await lift();
   await pressesTheKey();
+  await openTab(mei, 'Map');
+  const reason = mei.getByTestId('ptt-button-blocked-message').filter({ visible: true });
+  for (const pressIt of [() => hold(mei), () => keys.down(keyCodes.volumeDown)]) {
+    const letGo = await pressIt();
+    await eventually(() => reason.allInnerTexts()).toEqual([
+      'Amara Okafor is speaking. You cannot talk right now.',
+    ]);
+    await letGo?.();
+    await keys.up(keyCodes.volumeDown);
+    await eventually(() => reason.count()).toBe(0);
+  }
+  speech.said.splice(0);
+  await openTab(mei, 'Talk');
   await turn(mei, 'hidden');
   await pressesTheKey();
   await headset.tap();
@@ -91,6 +104,9 @@ it('lets nobody else hear a whisper, whatever its speaker presses or held before
   const ends = await whispers(mei, 'Amara Okafor');
   await eventually(() => here.server.signaling.roomFor('11').talk).toBeNull();
   await hearsMore(amara);
+  await eventually(() => talkService.notice?.content).toBe(
+    "You're whispering to Amara Okafor. Only they can hear you.",
+  );
   const before = await heard(jonas);
   await keys.down(keyCodes.volumeDown);
   await hearsMore(amara);

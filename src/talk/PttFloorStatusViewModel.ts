@@ -89,7 +89,7 @@ export const PttFloorStatusViewModel = {
       return {
         title: t('ptt.floorStatus.whisper'),
         line: `${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')}`,
-        hint: t('ptt.floorWhisperHint'),
+        hint: whoHearsTheWhisper(now),
         look: 'whisper',
       };
     }
@@ -107,6 +107,9 @@ export const PttFloorStatusViewModel = {
     return line ? { ...written(words), line } : written(words);
   },
 };
+
+export const whoHearsTheWhisper = ({ isCut }: Pick<TalkSituation, 'isCut'>): string =>
+  t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
 
 const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
   title: t(title),

@@ -15,6 +15,7 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { ButtonHold } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { TalkButtonModel } from './TalkButtonModel.ts';
@@ -187,6 +188,22 @@ it('keeps the channel quiet while somebody whispers to the person, or they do', 
     hint: 'Only they can hear you. The channel cannot.',
   });
   participants.state.next(nobodyHere);
+});
+
+it('does not say that a whisper is heard while the sound is cut', async () => {
+  const controller = AudioRouteController.instance;
+  onTestFinished(() => controller.setSpeakerOutputMuted(false));
+  hearWhisper(whisper);
+  const hints = [model.floor.value.hint];
+  for (const isCut of [true, false]) {
+    await controller.setSpeakerOutputMuted(isCut);
+    hints.push(model.floor.value.hint);
+  }
+  expect(hints).toEqual([
+    'Only you can hear this. The channel cannot.',
+    'You cannot hear this: your phone speaker is cut.',
+    'Only you can hear this. The channel cannot.',
+  ]);
 });
 
 it('ends every talk that it began, whatever has changed meanwhile', async () => {

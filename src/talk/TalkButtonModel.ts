@@ -1,4 +1,4 @@
-import { BehaviorSubject, combineLatest, type Observable, type Subscription } from 'rxjs';
+import { BehaviorSubject, combineLatest, type Observable, type Subscription, startWith } from 'rxjs';
 import { ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
@@ -10,8 +10,10 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import { aKeyIsRefused } from './aKeyIsRefused.ts';
 import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
 import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
@@ -86,6 +88,8 @@ export class TalkButtonModel {
       AppPermissions.changes,
       ActiveRestrictionStore.instance.current,
       voicesWaitForATouch,
+      aKeyIsRefused,
+      AudioRouteController.instance.changes.pipe(startWith(null)),
       this.isHeldInVain,
     ]).subscribe(() => {
       const now = this.situation;
@@ -146,6 +150,7 @@ export class TalkButtonModel {
       whisperer:
         whisper && !PttFloorControlState.isTheirTalk(floor) ? nameOf(whisper, on(whisper.socketId)) : null,
       whispersTo: whisperingTo && nameOf({ name: target?.name ?? null }, target),
+      isCut: AudioRouteController.instance.speakerOutputMuted,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
         floor.local && floor.status === 'granted'
@@ -154,6 +159,7 @@ export class TalkButtonModel {
       isPressedElsewhere: session.pressedElsewhere.value,
       cutOffBy: session.talk.over.value,
       isHeldInVain: this.isHeldInVain.value,
+      isKeyRefused: aKeyIsRefused.value,
       microphoneWorks: session.microphoneWorks.value,
       voiceWay: session.voiceWay.value,
       isSilent: voicesWaitForATouch.value,

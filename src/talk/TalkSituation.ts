@@ -25,6 +25,8 @@ export interface TalkSituation {
   readonly whisperer: string | null;
   /** The name of whom this person whispers to. Null while they don't. */
   readonly whispersTo: string | null;
+  /** They have cut the sound. */
+  readonly isCut: boolean;
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
@@ -34,6 +36,8 @@ export interface TalkSituation {
   readonly isPressedElsewhere: boolean;
   /** Their last press, once its talk is over. */
   readonly cutOffBy: object | null;
+  /** A key is held to talk, in vain. */
+  readonly isKeyRefused: boolean;
   /** A finger rests on the talk button, and nothing comes of it any more. */
   readonly isHeldInVain: boolean;
   /** The browser plays no voice until the person has touched the page. */
@@ -67,6 +71,7 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
+      isKeyRefused: now.isKeyRefused,
       cutOffBy: now.cutOffBy,
     };
   },

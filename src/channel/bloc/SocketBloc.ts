@@ -84,7 +84,13 @@ export class SocketBloc {
       }),
       session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
-      merge(this.channelLink, this.floor, session.whisperToMe).subscribe(() => this.showOnTheNotice()),
+      merge(
+        this.channelLink,
+        this.floor,
+        session.whisperToMe,
+        session.whisperingTo,
+        AudioRouteController.instance.changes,
+      ).subscribe(() => this.showOnTheNotice()),
     ]) {
       this.following.add(subscription);
     }
@@ -354,7 +360,7 @@ export class SocketBloc {
   /** On the way to a channel, nobody can talk there yet. */
   private get noticeLine(): string {
     if (this.channelLink.value === 'onTheChannel')
-      return floorNotificationLine(this.floor.value, this.session.whisperToMe.value);
+      return floorNotificationLine(this.floor.value, this.session);
     return NoticeWords.text('notice.onChannel.reconnecting');
   }
 

@@ -431,7 +431,7 @@ it('tells on the phone’s notice who is talking', () => {
     floor({ status: 'reconnecting' }),
     mine('denied'),
   ];
-  expect(news.map((floor) => floorNotificationLine(floor, null))).toEqual([
+  expect(news.map((floor) => floorNotificationLine(floor, noSocketRepository))).toEqual([
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',
@@ -441,8 +441,23 @@ it('tells on the phone’s notice who is talking', () => {
     "You're on the channel. Ready when you are.",
   ]);
   const whisper = { ...whisperToMe, name: 'Control Room', socketId: 's-ada' };
-  expect([mine('granted'), floor({})].map((floor) => floorNotificationLine(floor, whisper))).toEqual([
+  const whisperedTo = {
+    ...noSocketRepository,
+    whisperToMe: new BehaviorSubject<WhisperModel | null>(whisper),
+  };
+  expect([mine('granted'), floor({})].map((floor) => floorNotificationLine(floor, whisperedTo))).toEqual([
     "You're talking.",
     'Ada Lovelace is whispering to you. Only you can hear it.',
   ]);
+  const whispering = { ...whisperedTo, whisperingTo: new BehaviorSubject<string | null>('s-ada') };
+  expect(floorNotificationLine(floor({}), whispering)).toBe(
+    "You're whispering to Ada Lovelace. Only they can hear you.",
+  );
+  const cut = (speakerOutputMuted: boolean) =>
+    Object.assign(AudioRouteController.instance, { speakerOutputMuted });
+  cut(true);
+  onTestFinished(() => void cut(false));
+  expect(floorNotificationLine(floor({}), whisperedTo)).toBe(
+    'Ada Lovelace is whispering to you. You cannot hear it: your phone speaker is cut.',
+  );
 });

@@ -1,19 +1,32 @@
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { AnyTextKey } from '../../ui/texts/TextKey.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SentName } from '../records/SentName.ts';
-import type { WhisperModel } from '../records/WhisperModel.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
 
-/** What the phone's notice says while a channel is open: whom this person hears, and whether they talk. */
-export function floorNotificationLine(floor: PttFloorControlState, whisper: WhisperModel | null): string {
-  const { status, local } = floor;
+/** What the phone's notice says while a channel is open: whom this person hears, and who hears them. */
+export function floorNotificationLine(
+  { status, local, holderSocketId, name }: PttFloorControlState,
+  session: Pick<SocketRepository, 'whisperToMe' | 'whisperingTo' | 'participants'>,
+): string {
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
   if (status === 'reconnecting') return NoticeWords.text('notice.onChannel.reconnecting');
   if (status === 'granted' && local) return NoticeWords.text('notice.onChannel.youTalk');
-  if (whisper) return told('notice.onChannel.theyWhisper', whisper.socketId, whisper.name);
+  const target = session.whisperingTo.value;
+  if (target) {
+    const member = session.participants.find(({ socketId }) => socketId === target);
+    return told('notice.onChannel.youWhisper', target, member?.name ?? '');
+  }
+  const whisper = session.whisperToMe.value;
+  if (whisper) {
+    const isHeard = !AudioRouteController.instance.speakerOutputMuted;
+    const words = isHeard ? 'notice.onChannel.theyWhisper' : 'notice.onChannel.theyWhisperUnheard';
+    return told(words, whisper.socketId, whisper.name);
+  }
   if (status !== 'granted' && status !== 'busy') return NoticeWords.text('notice.onChannel.ready');
-  return told('notice.onChannel.theyTalk', floor.holderSocketId, floor.name ?? '');
+  return told('notice.onChannel.theyTalk', holderSocketId, name ?? '');
 }
 
 function told(words: AnyTextKey, socketId: string | null, given: SentName): string {

@@ -12,6 +12,7 @@ const free: SoundRecordingButtonProps = {
   externalActive: false,
   mayCutIn: false,
   cutInHint: '',
+  isKeyRefused: false,
 };
 
 const button = (props: Partial<SoundRecordingButtonProps>) => () => (

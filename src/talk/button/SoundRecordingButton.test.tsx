@@ -17,6 +17,7 @@ const free: SoundRecordingButtonProps = {
   externalActive: false,
   mayCutIn: false,
   cutInHint: '',
+  isKeyRefused: false,
   onPressStart: TheAnswerComesFirst.isAwaited,
   onPressEnd() {},
   howItEnded: () => 'ptt.talkHasEnded',

@@ -24,7 +24,7 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** What somebody who doesn't look hears once their press has been ended. */
   howItEnded: () => TextKey;
   /** A key is held in vain. */
-  isKeyRefused?: boolean;
+  isKeyRefused: boolean;
   /** Told whenever a finger begins or ceases to rest on the button after its talk has ended. */
   onHeldInVain?: (isHeld: boolean) => void;
   howMuchRoom?: HowMuchRoom;

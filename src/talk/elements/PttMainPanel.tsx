@@ -1,6 +1,5 @@
 import { useRef } from 'react';
 import { useValue } from '../../ui/useValue.ts';
-import { aKeyIsRefused } from '../aKeyIsRefused.ts';
 import { SoundRecordingButton } from '../button/SoundRecordingButton.tsx';
 import { TuningState } from '../tuning/TuningState.ts';
 import type { TalkScreen } from '../useTalkScreen.ts';
@@ -55,7 +54,6 @@ function TalkButton({ talkButton, isNew, hasNoWords }: TalkButtonProps) {
   return (
     <SoundRecordingButton
       {...button}
-      isKeyRefused={useValue(aKeyIsRefused)}
       hasNoWords={hasNoWords}
       {...press}
       onPressStart={() => {

@@ -25,6 +25,7 @@ const quiet: TalkSituation = {
   isRestricted: false,
   whisperer: null,
   whispersTo: null,
+  isCut: false,
   isMuted: false,
   microphoneWorks: true,
   voiceWay: 'open',
@@ -33,6 +34,7 @@ const quiet: TalkSituation = {
   isPressedElsewhere: false,
   cutOffBy: null,
   isHeldInVain: false,
+  isKeyRefused: false,
   isSilent: false,
 };
 const floor = (change: Partial<PttFloorControlState>) => ({

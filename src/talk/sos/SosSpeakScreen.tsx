@@ -14,6 +14,8 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { useAudioRoute } from '../../voice/useAudioRoute.ts';
+import { whoHearsTheWhisper } from '../PttFloorStatusViewModel.ts';
 import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
 import { askInTheBranch, callAgain, mayAskInTheBranch } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
@@ -29,6 +31,7 @@ export function SosSpeakScreen() {
   const { sos, words, leavesItsAlert } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
+  const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useOwnSosPage('/sos_speak');
   usePermissions();
@@ -41,7 +44,7 @@ export function SosSpeakScreen() {
   const whisperer = whisper && DirectoryNames.instance.nameOver(whisper.socketId, whisper.name);
   // Not in the place of theirs: they may be asked just that.
   const whoWhispers = whisper
-    ? [`${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')} ${t('ptt.floorWhisperHint')}`]
+    ? [`${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
     : [];
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert ? [t('sos.leavesItsAlert')] : [...whoWhispers, ...whereTheyAre];

@@ -7,6 +7,9 @@ export const notice = {
   'onChannel.youTalk': "You're talking.",
   'onChannel.theyTalk': '{name} is talking.',
   'onChannel.theyWhisper': '{name} is whispering to you. Only you can hear it.',
+  'onChannel.theyWhisperUnheard':
+    '{name} is whispering to you. You cannot hear it: your phone speaker is cut.',
+  'onChannel.youWhisper': "You're whispering to {name}. Only they can hear you.",
   'onChannel.asking': 'Asking for the channel…',
   'onChannel.reconnecting': 'Reconnecting to your channel…',
   'onChannel.ready': "You're on the channel. Ready when you are.",

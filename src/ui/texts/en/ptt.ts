@@ -102,6 +102,7 @@ export const ptt = {
   isSpeaking: 'is speaking...',
   isWhisperingToYou: 'is whispering to you...',
   floorWhisperHint: 'Only you can hear this. The channel cannot.',
+  whisperUnheard: 'You cannot hear this: your phone speaker is cut.',
   youAreWhispering: 'You are whispering to {name}...',
   onlyTheyHearYou: 'Only they can hear you. The channel cannot.',
   blockedBySpeaker: '{speaker} is speaking. You cannot talk right now.',

@@ -48,6 +48,8 @@ export const notice = {
   'onChannel.youTalk': 'شما در حال صحبت هستید.',
   'onChannel.theyTalk': '{name} در حال صحبت است.',
   'onChannel.theyWhisper': '{name} با شما نجوا می‌کند. فقط شما می‌شنوید.',
+  'onChannel.theyWhisperUnheard': '{name} با شما نجوا می‌کند. آن را نمی‌شنوید: بلندگوی گوشی شما قطع است.',
+  'onChannel.youWhisper': 'با {name} نجوا می‌کنید. فقط او صدای شما را می‌شنود.',
   'onChannel.asking': 'در حال درخواست نوبت صحبت…',
   'onChannel.reconnecting': 'در حال اتصال دوباره به کانال شما…',
 
