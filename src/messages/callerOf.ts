@@ -3,7 +3,7 @@ import type { SosAlert } from '../channel/records/SosAlert.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 
-interface Caller {
+export interface Caller {
   readonly userId: number | null;
   readonly name: string;
 }

@@ -411,11 +411,17 @@ it('no longer says that the channel shows no SOS of a caller once it does again'
   alertOfSosOnTheChannel(channel, centre);
   const call = { name: 'Kofi', socketId: 'k', room: '1', latitude: null, longitude: null };
   const cards = () => toasts.showing.value.map(({ message }) => message);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  DirectoryNames.instance.metOnTheChannel(
+    ['k', 'back'].flatMap((socket_id) => Participant.fromJson({ socket_id, user_id: 5 }) ?? []),
+  );
   channel.callerLost.next(call);
   expect(cards()).toEqual([expect.stringMatching(/^Kofi called for help before/)]);
+  // The directory may have named them only since.
+  DirectoryNames.instance.rememberAll([{ id: 5, name: 'Kofi Mensah', handle: '', role: '' }]);
   channel.colleaguesSos = [{ ...call, socketId: 'back' }];
   channel.sosStarted.next(channel.colleaguesSos);
-  expect(cards()).toEqual([expect.stringMatching(/^Kofi needs help/)]);
+  expect(cards()).toEqual([expect.stringMatching(/^Kofi Mensah needs help/)]);
 });
 
 it('says on the notification and the card of an SOS that its caller is a guest as soon as the directory does', async () => {

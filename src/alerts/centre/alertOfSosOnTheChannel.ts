@@ -3,7 +3,7 @@ import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { callForHelp, notice } from '../../messages/alerts/phrasings.ts';
-import { callerOf, isFromTheSame } from '../../messages/callerOf.ts';
+import { type Caller, callerOf, isFromTheSame } from '../../messages/callerOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -13,7 +13,8 @@ import type { AlertCentre } from './AlertCentre.ts';
 import { cardKeyOf } from './alertCard.ts';
 
 const wakeIdStart = 'channel-sos:';
-const goneCardOf = (name: string) => `sos-gone:${name}`;
+/** The directory may name them otherwise by the time when they are back. */
+const goneCardOf = ({ userId, name }: Caller) => `sos-gone:${userId ?? name}`;
 
 /** Some services tell the end of a call whose line broke, and at once that it goes on over another connection. */
 const goesOnWithin = 500;
@@ -72,11 +73,11 @@ export function alertOfSosOnTheChannel(
     }
     for (const alert of running) centre.raise(alert);
     // Their line was broken too, and the channel shows their call again.
-    for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call).name));
+    for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call)));
     if (ended.length > 0) void settleTheNotification();
   });
   following.add(DirectoryNames.instance.changes.subscribe(renewTheNames));
-  following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call).name)));
+  following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call))));
   const isHere = ({ alert, person }: NoticeRoute) =>
     channel.participants.some(
       ({ socketId, userId }) => alert === wakeIdStart + socketId || (person !== null && userId === person),
@@ -86,19 +87,21 @@ export function alertOfSosOnTheChannel(
       const left = await settleTheNotification();
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
       for (const call of running.length === 0 ? left : []) {
-        if (!isHere(call)) sayThatTheyMayNeedHelp(DirectoryNames.instance.nameOr(call.caller, call.person));
+        const { caller, person: userId } = call;
+        const name = DirectoryNames.instance.nameOr(caller, userId);
+        if (!isHere(call)) sayThatTheyMayNeedHelp({ userId, name });
       }
     }),
   );
   return following;
 }
 
-function sayThatTheyMayNeedHelp(name: string): void {
-  AppNotifications.instance.warning(t('sos.goneInABreak', { name: name || t('ptt.someone') }), {
+function sayThatTheyMayNeedHelp(caller: Caller): void {
+  AppNotifications.instance.warning(t('sos.goneInABreak', { name: caller.name || t('ptt.someone') }), {
     duration: 20_000,
     whenLocked: true,
     waitsForThem: true,
-    dedupeKey: goneCardOf(name),
+    dedupeKey: goneCardOf(caller),
   });
 }
 
