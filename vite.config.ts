@@ -55,6 +55,7 @@ export default defineConfig({
                 'app/shell/(SignedInPages|aroundTheAccount)',
                 'calls/notices/IncomingCallWatch',
                 'calls/screen/RingingPage',
+                'conversation/help/goOnAskingForHelp',
                 'diagnostics/LiveDebugIndicator',
                 'headset/openTheCheck',
                 'home/PttSessionGate',

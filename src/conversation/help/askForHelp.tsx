@@ -2,15 +2,14 @@ import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { type Pressed, Unfinished } from '../../account/visit/Unfinished.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
-import { readBool, readInt } from '../../host/readers.ts';
-import { type ConversationId, readConversationId } from '../../messages/ConversationId.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
@@ -18,11 +17,10 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import styles from './askForHelp.module.css';
-import { isVoiceExpected } from './isVoiceExpected.ts';
 import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
 import { whereTheyAre } from './whereTheyAre.ts';
 
-interface Call {
+export interface Call {
   readonly visit: AccountVisit;
   readonly conversation: ConversationId;
   /** The same for every try, also on the next page: no phone rings twice. */
@@ -68,33 +66,14 @@ export async function askForHelp(
   if (sent) await addTheirVoice(call, sent, () => Pages.top === askedFrom);
 }
 
-/** The page was killed before anybody was known to have heard, or before their voice was sent. */
-export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Promise<void> {
-  const { id: clientKey, what } = asked;
-  const conversation = readConversationId(what.conversation);
-  if (!conversation) return;
-  const call: Call = { visit, conversation, clientKey, tries: new SecondTries() };
-  call.tries.keep('help', clientKey);
-  const sent = readSent(what) ?? (await send(call));
-  if (!sent) return;
-  if (isVoiceExpected(asked)) return addTheirVoice(call, sent, () => true);
-  isDone(call);
-  sayItWent();
-  sayWhatItLacks({ voice: true, position: !sent.position });
-}
-
 /** With `sent`, once it has arrived: the next page doesn't send it again. */
 function keep({ visit, conversation, clientKey }: Call, sent?: SentCall): void {
   const what = { conversation, messageId: sent?.messageId, isLive: sent?.position?.isLive };
   void Unfinished.of(visit).keep('unfinished_help', clientKey, what);
 }
 
-function readSent({ messageId, isLive }: Pressed['what']): SentCall | null {
-  const [id, live] = [readInt(messageId), readBool(isLive)];
-  return id === null ? null : { messageId: id, position: live === null ? null : { isLive: live } };
-}
-
-const isDone = ({ visit, clientKey }: Call) => void Unfinished.of(visit).drop('unfinished_help', clientKey);
+export const isDone = ({ visit, clientKey }: Call) =>
+  void Unfinished.of(visit).drop('unfinished_help', clientKey);
 
 function inWords({ scope }: ConversationId, peerName: string, chats: GroupChats): string {
   if (scope === 'private') return `this chat with ${peerName}`;
@@ -119,7 +98,7 @@ function areTheySure(where: string): Promise<boolean> {
   });
 }
 
-async function send(call: Call): Promise<SentCall | null> {
+export async function send(call: Call): Promise<SentCall | null> {
   const { visit, conversation, tries } = call;
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
@@ -162,7 +141,7 @@ function sayThatItFailed(perhapsTold: boolean): Promise<boolean> {
   });
 }
 
-async function addTheirVoice(call: Call, sent: SentCall, isStillThere: () => boolean): Promise<void> {
+export async function addTheirVoice(call: Call, sent: SentCall, isStillThere: () => boolean): Promise<void> {
   const { visit } = call;
   const minute = new AMinuteOfTheirVoice(visit);
   // Not the page's to tell: the upload may outlast it.
@@ -187,12 +166,12 @@ async function addTheirVoice(call: Call, sent: SentCall, isStillThere: () => boo
   });
 }
 
-function sayItWent(): void {
+export function sayItWent(): void {
   toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
 }
 
 /** The question promised both, and no page is there to say otherwise. */
-function sayWhatItLacks(lacks: { voice: boolean; position: boolean }): void {
+export function sayWhatItLacks(lacks: { voice: boolean; position: boolean }): void {
   const sentences = [
     lacks.position && 'Your position could not be sent.',
     lacks.voice && 'Your voice is not being recorded.',

@@ -1,7 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { type Pressed, Unfinished } from '../../account/visit/Unfinished.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { goOnAskingForHelp } from './askForHelp.tsx';
 import { isVoiceExpected } from './isVoiceExpected.ts';
 
 /** Then only their voice is missing. */
@@ -14,6 +13,7 @@ const goesOn = (asked: Pressed): boolean =>
 export async function goOnWithCallsForHelp(visit: AccountVisit): Promise<void> {
   const asked = Unfinished.of(visit).take('unfinished_help', goesOn);
   if (asked.length === 0) return;
+  const { goOnAskingForHelp } = await import('./goOnAskingForHelp.ts');
   await Promise.all(asked.map((one) => goOnAskingForHelp(visit, one)));
 }
 
