@@ -1,4 +1,5 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { memoryBackends, memoryPrefs } from './memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 
@@ -85,5 +86,39 @@ describe('secrets', () => {
 
     expect(await reading).toBe('new');
     expect(prefs.secureValueAlreadyRead()).toBe('new');
+  });
+
+  it('of a session that is yet to be stored serve nobody: it would be lost with a page that is closed now', async () => {
+    const backends = memoryBackends();
+    const prefs = await memoryPrefs(backends);
+    await prefs.setSecureStringValue('api_token', 'old');
+    const { write } = backends.secure;
+    let store = () => {};
+    backends.secure.write = async (key, value) => {
+      await new Promise<void>((resolve) => {
+        store = resolve;
+      });
+      await write(key, value);
+    };
+
+    const reading = prefs.getSecureStringValue('api_token');
+    const writing = prefs.setSecureStringValue('api_token', 'new');
+    appLifecycle.next('detached');
+    onTestFinished(() => appLifecycle.next('resumed'));
+    const lastWords = () =>
+      Promise.all([prefs.getSecureStringValue('api_token'), prefs.secureValueAlreadyRead()]);
+    expect(await lastWords()).toEqual(['old', 'old']);
+    expect(await Promise.race([reading, 'waits'])).toBe('waits');
+    store();
+    await writing;
+    expect([await reading, ...(await lastWords())]).toEqual(['new', 'new', 'new']);
+
+    // Whoever signs out while it is being stored is out at once.
+    const another = prefs.setSecureStringValue('api_token', 'newer');
+    const removing = prefs.removeSecureKey('api_token');
+    expect(await lastWords()).toEqual([null, null]);
+    store();
+    await Promise.all([another, removing]);
+    expect(await lastWords()).toEqual([null, null]);
   });
 });

@@ -72,7 +72,8 @@ export class SharedPrefsStorageService {
   private opening: Promise<StorageBackends> | undefined;
   /** Null marks a key that is known to be absent. */
   private readonly secureCache = new Map<SecretKey, string | null>();
-  private readonly secureWrites = new Map<string, number>();
+  /** The latest of each key. */
+  private readonly secureWrites = new Map<SecretKey, Promise<void>>();
   private readonly openBackends: () => Promise<StorageBackends>;
 
   constructor(openBackends: () => Promise<StorageBackends>) {
@@ -192,22 +193,39 @@ export class SharedPrefsStorageService {
   }
 
   private async readSecure(key: SecretKey, patience?: number): Promise<string | null> {
-    const writesBefore = this.secureWrites.get(key);
+    let latest = this.secureWrites.get(key);
     const value = await (await this.open()).secure.read(key, patience);
+    if (this.secureWrites.get(key) === latest) {
+      this.secureCache.set(key, value);
+      return value;
+    }
     // What was written while we read is newer than what we read.
-    if (this.secureWrites.get(key) !== writesBefore) return this.secureCache.get(key) ?? null;
-    this.secureCache.set(key, value);
-    return value;
+    do {
+      latest = this.secureWrites.get(key);
+      await latest;
+    } while (this.secureWrites.get(key) !== latest);
+    return this.secureCache.get(key) ?? null;
   }
 
+  /**
+   * A session serves only once it is stored. With its first use the server forgets the one before it, and a page that is
+   * closed just then would leave nothing but that behind.
+   */
   setSecureStringValue(key: SecretKey, value: string): Promise<void> {
-    this.noteSecureWrite(key, value);
-    return this.open().then(({ secure }) => secure.write(key, value));
+    if (!tokenKeys.has(key)) this.secureCache.set(key, value);
+    const written = this.open().then(async ({ secure }) => {
+      await secure.write(key, value);
+      if (this.secureWrites.get(key) === written) this.secureCache.set(key, value);
+    });
+    this.secureWrites.set(key, written);
+    return written;
   }
 
   removeSecureKey(key: SecretKey): Promise<void> {
-    this.noteSecureWrite(key, null);
-    return this.open().then(({ secure }) => secure.remove(key));
+    this.secureCache.set(key, null);
+    const removed = this.open().then(({ secure }) => secure.remove(key));
+    this.secureWrites.set(key, removed);
+    return removed;
   }
 
   /** The session token for headers that must be built at once; null until it has been read. */
@@ -222,11 +240,6 @@ export class SharedPrefsStorageService {
 
   private write(key: PlainKey, entry: PlainEntry): Promise<void> {
     return this.plain.write(key, entry);
-  }
-
-  private noteSecureWrite(key: SecretKey, value: string | null): void {
-    this.secureCache.set(key, value);
-    this.secureWrites.set(key, (this.secureWrites.get(key) ?? 0) + 1);
   }
 
   /** Secrets can be read before `init`; both then share what was opened first. */
