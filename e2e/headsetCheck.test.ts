@@ -41,7 +41,7 @@ const gestures = new Map<string | undefined, { does: 'tap' | 'tapTwice' | 'hold'
 ]);
 
 /** Reads what the test asks for and does it, until the verdict is there. */
-async function takeTheTest(page: Page, { headset, liveDebug }: PracticeHost): Promise<string> {
+async function takeTheTest(page: Page, { headset }: Pick<PracticeHost, 'headset'>): Promise<string> {
   const read = (...ids: string[]) =>
     page.evaluate(
       (all) => all.map((id) => document.querySelector(`[data-testid="quick-test-${id}"]`)?.textContent ?? ''),
@@ -55,8 +55,6 @@ async function takeTheTest(page: Page, { headset, liveDebug }: PracticeHost): Pr
     const task = `${learn}${where}`;
     if (gesture && task !== done) {
       done = task;
-      // A phone that is late would act on what teaches it, or not on what is asked for afterwards.
-      await eventually(() => liveDebug.listensOnly).toBe(learn !== '');
       for (let times = learn ? gesture.toTeachIt : 1; times > 0; times--) await headset[gesture.does]();
     } else await page.waitForTimeout(100);
   }

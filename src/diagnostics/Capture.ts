@@ -24,6 +24,8 @@ export class Capture {
   private readonly takers: Takers;
   private running = Subscription.EMPTY;
   private lastTickAt = 0;
+  /** The question to the host that has yet to be answered. */
+  private asking: Promise<void> | null = null;
 
   constructor(log: RowLog, takers: Takers) {
     this.log = log;
@@ -58,8 +60,18 @@ export class Capture {
     this.running.unsubscribe();
   }
 
-  /** The host's rows get their seqs only now, so they may be older than rows before them. */
+  /** Takes over all rows that the host has by now. */
   async drain(): Promise<void> {
+    // An answer that is on its way may lack the latest.
+    await this.asking;
+    this.asking ??= this.takeTheHostsRows().finally(() => {
+      this.asking = null;
+    });
+    await this.asking;
+  }
+
+  /** They get their seqs only now, so they may be older than rows before them. */
+  private async takeTheHostsRows(): Promise<void> {
     const { record } = this.takers;
     const { events, dropped } = await liveDebugChannel.drain();
     for (const row of readList(events).map(readObject)) {
@@ -82,7 +94,7 @@ export class Capture {
     if (ms > pausedAfter) this.warn('paused', { ms, from });
     const count = this.log.takeOverflow();
     if (count > 0) this.warn('buffer_dropped', { where: 'outbox', count });
-    void this.drain();
+    if (!this.asking) void this.drain();
   }
 
   private warn(name: string, data: JsonObject): void {

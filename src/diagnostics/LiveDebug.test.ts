@@ -156,6 +156,28 @@ it('stays bounded, and says what it and the host had to throw away', async () =>
   ]);
 });
 
+it('asks the host for its rows once at a time, and again where somebody needs the latest', async () => {
+  const answers: ((rows: string[]) => void)[] = [];
+  const drain = vi.spyOn(liveDebugChannel, 'drain').mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answers.push((names) => resolve({ events: names.map((name) => ({ cat: 'headset', name })) }));
+      }),
+  );
+  debug.beginLocalCapture();
+  await pass(3_000);
+  expect(drain).toHaveBeenCalledOnce();
+  const all = [debug.drain(), debug.drain()];
+  answers[0]?.(['first']);
+  await pass(0);
+  expect(drain).toHaveBeenCalledTimes(2);
+  answers[1]?.(['latest']);
+  await Promise.all(all);
+  expect(debug.kept.map(({ name }) => name)).toEqual(['first', 'latest']);
+  await pass(500);
+  expect(drain).toHaveBeenCalledTimes(3);
+});
+
 it('ends for good on a 409, but not on a late answer about the session before', async () => {
   const late = new Subject<ServerAnswer>();
   server.mockReturnValueOnce(firstValueFrom(late));

@@ -9,7 +9,7 @@ import { type WriteHeadsetRow, writeTestRow } from './writeTestRow.ts';
 
 export interface LearnerParts {
   readonly record: WriteHeadsetRow;
-  /** On: the phone reports the headset's buttons, and does nothing about them. */
+  /** On: the phone reports the headset's buttons, and does nothing about them. Done once it does so. */
   listenOnly?(on: boolean): Promise<void>;
   audioNow?(): Promise<JsonObject>;
 }
@@ -36,6 +36,7 @@ export class LearnTheHeadset {
   readonly done: GestureStep[] = [];
   betweenSteps = false;
   map: HeadsetGestureMap | null = null;
+  /** The phone acts on the headset's buttons again by then. */
   readonly whenLearned: Promise<HeadsetGestureMap>;
 
   private readonly parts: LearnerParts;
@@ -51,10 +52,11 @@ export class LearnTheHeadset {
     });
   }
 
-  start(): void {
-    if (this.step || this.map) return;
-    this.listenOnly(true);
-    this.begin(plan[0]);
+  /** Asks for nothing before the phone only listens: it would talk to the channel. */
+  async start(): Promise<void> {
+    if (this.map) return;
+    await this.listenOnly(true);
+    if (!this.step && !this.map) this.begin(plan[0]);
   }
 
   see(row: LiveDebugEvent): void {
@@ -82,10 +84,9 @@ export class LearnTheHeadset {
     this.map = map;
     this.step = null;
     this.timers.stopAll();
-    this.listenOnly(false);
     writeTestRow(this.parts.record, 'gesture_map', map.toJson({ withSteps: false }));
     this.changes.countUp();
-    this.hasLearned(map);
+    void this.listenOnly(false).then(() => this.hasLearned(map));
   }
 
   private get openStep(): GestureStep | null {
@@ -127,7 +128,7 @@ export class LearnTheHeadset {
     else this.stop();
   }
 
-  private listenOnly(on: boolean): void {
-    void quietly(() => this.parts.listenOnly?.(on));
+  private listenOnly(on: boolean): Promise<void> {
+    return quietly(() => this.parts.listenOnly?.(on));
   }
 }

@@ -103,7 +103,7 @@ export class QuickHeadsetTest {
     this.timers.start('limit', longestTest, () => void this.stop('timed_out'));
     this.running.add(this.learner.changes.pipe(skip(1)).subscribe(() => this.changes.countUp()));
     void this.learner.whenLearned.then((map) => this.learned(map));
-    this.learner.start();
+    void this.learner.start();
     this.changes.countUp();
   }
 

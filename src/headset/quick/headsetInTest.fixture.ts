@@ -143,6 +143,7 @@ export async function headsetInTest({
   const watching = log.rows.subscribe((row) => test.see(row));
   await here.pass(0);
   test.start();
+  await here.pass(0);
 
   onTestFinished(async () => {
     await test.stop();

@@ -31,9 +31,9 @@ export const liveDebugChannel = {
   audioNow: async (): Promise<Facts> =>
     readObject(whatItSaid(await hostLink.call(channel, 'audioNow'))) ?? {},
 
-  /** On: presses of the headset are written as rows, and nothing is done about them. */
+  /** On: presses of the headset are written as rows, and nothing is done about them. A phone that is late is waited for. */
   async headsetListenOnly(on: boolean): Promise<void> {
-    await hostLink.call(channel, 'headsetListenOnly', { on });
+    await hostLink.call(channel, 'headsetListenOnly', { on }, 30_000);
   },
 
   async keepScreenOn(on: boolean): Promise<void> {

@@ -58,6 +58,7 @@ it('follows a real test through the learning and into its steps', async () => {
     });
   show({ runningTest: test });
   act(() => test.start());
+  await after(0);
   const learning = () => [textOf('learn-of'), textOf('learn-do') ?? textOf('learn-settled-words')];
 
   expect(learning()).toEqual(['Learning your headset: 1 of 3', 'Tap once']);
