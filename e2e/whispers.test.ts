@@ -17,6 +17,19 @@ async function comes(handle: string): Promise<Page> {
   return page;
 }
 
+/** Amara and Jonas are on the channel with her. Its keys talk there by then. */
+async function meiComesWithHerPhone() {
+  const { page: mei, host } = await here.newPhone();
+  await countSound(mei);
+  const [amara, jonas] = await Promise.all([
+    comes('amara'),
+    comes('jonas'),
+    comeOnTheChannel(mei, here.server, 'mei'),
+  ]);
+  await eventually(() => host.talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+  return { mei, host, amara, jonas };
+}
+
 /** Gives what ends it. */
 async function whispers(page: Page, to: string): Promise<() => Promise<void>> {
   await openTab(page, 'Talk');
@@ -29,15 +42,8 @@ async function whispers(page: Page, to: string): Promise<() => Promise<void>> {
 const notAllowed = 'You do not have permission to talk right now.';
 
 it('lets nobody answer a whisper before the whole channel, however they press, but lets their SOS out', async () => {
-  const { page: mei, host } = await here.newPhone();
-  await countSound(mei);
-  const [amara, jonas] = await Promise.all([
-    comes('amara'),
-    comes('jonas'),
-    comeOnTheChannel(mei, here.server, 'mei'),
-  ]);
+  const { mei, host, amara, jonas } = await meiComesWithHerPhone();
   const { audio, headset, keys, speech, talkService } = host;
-  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
   await audio.connect();
   await eventually(() => audio.route).toBe('bluetooth');
 
@@ -89,15 +95,8 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
 }, 120_000);
 
 it('lets nobody else hear a whisper, whatever its speaker presses or held before', async () => {
-  const { page: mei, host } = await here.newPhone();
-  await countSound(mei);
-  const [amara, jonas] = await Promise.all([
-    comes('amara'),
-    comes('jonas'),
-    comeOnTheChannel(mei, here.server, 'mei'),
-  ]);
+  const { mei, host, amara, jonas } = await meiComesWithHerPhone();
   const { keys, talkService } = host;
-  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
 
   await talkService.press('pttToggle');
   await hearsMore(jonas);
