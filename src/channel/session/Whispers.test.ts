@@ -139,6 +139,17 @@ describe('a whisper to somebody', () => {
   });
 });
 
+it('goes on to the next one when the service tells of the end of the one before', async () => {
+  const { whispers, service, notices, events, session } = await onTheChannel();
+  whispers.pttWhispering('ada');
+  await pass();
+  whispers.endPttWhispering();
+  whispers.pttWhispering('ben');
+  await pass();
+  service.tell('ptt-end-whispering', { socket_id: session.line.socket?.id, target: 'ada' });
+  expect([events.whisperingTo.value, notices]).toEqual(['ben', []]);
+});
+
 it('lets two who whisper to each other hear nobody else until the last of both has ended', async () => {
   const { whispers, service, session } = await onTheChannel();
   const { state } = session.stay;

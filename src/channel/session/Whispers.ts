@@ -106,14 +106,15 @@ export class Whispers extends StayPart {
   whisperWasEnded(payload: unknown): void {
     const json = readObject(payload);
     const whisperer = textForm(json?.socket_id).trim();
-    const target = textForm(json?.target);
-    const { line } = this;
+    const target = textForm(json?.target).trim();
+    const { line, own } = this;
     const socket_id = line.socket?.id ?? null;
     if (whisperer && whisperer === socket_id) {
       const reason = textForm(json?.reason);
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
-      this.serviceEnded('whisper_ended_by_service', reason);
-    } else if (!target.trim() || whisperIsAddressedTo(target, socket_id, line.socketId)) {
+      // By now, they may whisper to somebody else.
+      if (!target || !own || target === own.target) this.serviceEnded('whisper_ended_by_service', reason);
+    } else if (!target || whisperIsAddressedTo(target, socket_id, line.socketId)) {
       // Some services tell everybody of each whisper.
       this.whisperToMeEnded();
     }
