@@ -544,7 +544,7 @@ it.each<[string, () => Promise<void>]>([
 ])('ends a call for help from before for the others too when the next try %s', async (_what, comeBack) => {
   const { bloc, service, session, store, join } = await person();
   const request = { room: 'harbour', requestId: 'sos-9', wasOut: true };
-  UnfinishedSos.keep(store, 'kim', { stands: 'unconfirmed', request, over: [] });
+  UnfinishedSos.keep(store, 'kim', { stands: { kind: 'unconfirmed' }, request, over: [] });
   session.sos.takeUp('kim');
   void bloc.userSosStart({ join: comeBack });
   await pass();

@@ -1021,8 +1021,8 @@ describe('the next run of the app', () => {
       expect(next.heard.at(-1)).toBe(becomes);
       next.sos.accountLeft();
       expect(next.heard.findLast((kind) => kind !== 'none') ?? 'none').toBe(left);
-      // Nothing sends itself when they are back.
-      expect(runAgain(here).heard.at(-1)).toBe(left === 'stopped' ? left : 'none');
+      // Nothing sends itself when they are back, and they have yet to read that it didn't.
+      expect(runAgain(here).heard.at(-1)).toBe(left);
     },
   );
 });

@@ -125,8 +125,8 @@ export class SosCalls extends SessionPart {
     this.scopeId = scopeId;
     this.request = request;
     for (const ended of over) this.ends.over.set(ended.requestId, ended);
-    if (countdown && (!stands || stands === 'stopped')) this.become({ kind: 'counting' });
-    else if (stands) this.become({ kind: stands });
+    if (countdown && (!stands || OwnSos.hasFailed(stands))) this.become({ kind: 'counting' });
+    else if (stands) this.become(stands);
     void this.arrived();
   }
 
@@ -241,7 +241,7 @@ export class SosCalls extends SessionPart {
     if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
     if (scopeId === null) return;
     // Under a countdown lies only what has stopped.
-    const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
+    const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
     UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
   }
 

@@ -17,12 +17,10 @@ export interface EndedSos extends SosRequest {
   readonly heardAt: number | null;
 }
 
-const goOn = ['sending', 'unconfirmed', 'stopped'] as const;
-
 /** What outlasts the page. */
 export interface UnfinishedSos {
   /** How the call for help stands when the app is started anew; null for none. */
-  readonly stands: (typeof goOn)[number] | null;
+  readonly stands: OwnSos | null;
   readonly request: SosRequest | null;
   readonly over: readonly EndedSos[];
 }
@@ -37,7 +35,7 @@ const keyOf = (scopeId: string) => `own_sos_unfinished::${scopeId}` as const;
 export const UnfinishedSos = {
   read(store: Store, scopeId: string): UnfinishedSos {
     const json = readObject(readJson(store.getStringValue(keyOf(scopeId))));
-    const stands = goOn.find((one) => one === json?.stands) ?? null;
+    const stands = readStanding(json);
     const request = readRequest(json?.request);
     const owed = readList(json?.owed).flatMap((one) => readRequest(one) ?? []);
     const heard = readList(json?.heard).flatMap((one) => readHeard(one) ?? []);
@@ -50,7 +48,7 @@ export const UnfinishedSos = {
       ...heard,
     ];
     return wasOn
-      ? { stands: former ? 'unconfirmed' : 'sending', request: former, over }
+      ? { stands: { kind: former ? 'unconfirmed' : 'sending' }, request: former, over }
       : { stands, request, over };
   },
 
@@ -64,14 +62,33 @@ export const UnfinishedSos = {
     const isNothing = !stands && over.length === 0;
     void (isNothing
       ? store.removeKey(keyOf(scopeId))
-      : store.setStringValue(keyOf(scopeId), JSON.stringify({ stands, request, owed, heard })));
+      : store.setStringValue(
+          keyOf(scopeId),
+          JSON.stringify({ stands: stands?.kind ?? null, why: whyNot(stands), request, owed, heard }),
+        ));
   },
 
+  /** One that has failed is shown until they have closed it, however often the page begins anew. */
   standsOf(sos: OwnSos): UnfinishedSos['stands'] {
-    if (OwnSos.isOn(sos)) return OwnSos.isOut(sos) ? 'unconfirmed' : 'sending';
-    return sos.kind === 'stopped' ? 'stopped' : null;
+    if (OwnSos.isOn(sos)) return { kind: OwnSos.isOut(sos) ? 'unconfirmed' : 'sending' };
+    return OwnSos.hasFailed(sos) ? sos : null;
   },
 };
+
+const whyNot = (stands: OwnSos | null) => (stands?.kind === 'notSent' ? stands.why : undefined);
+
+function readStanding(json: Record<string, unknown> | null): OwnSos | null {
+  switch (json?.stands) {
+    case 'sending':
+    case 'unconfirmed':
+    case 'stopped':
+      return { kind: json.stands };
+    case 'notSent':
+      return { kind: 'notSent', why: readText(json.why) ?? '' };
+    default:
+      return null;
+  }
+}
 
 function readRequest(value: unknown): SosRequest | null {
   const json = readObject(value);
