@@ -14,12 +14,6 @@ const says = (page: Page, name: string) => page.getByRole('heading', { name }).w
 const banner = (page: Page) => page.getByTestId('ptt-emergency');
 const isOverFor = (page: Page) => banner(page).waitFor({ state: 'hidden', timeout: 30_000 });
 
-/**
- * Five seconds after a device has come or a call has ended, the computer tells the ends of earlier ones again, for whoever
- * missed them. The service would take them for that of a call which goes out in the same moment.
- */
-const earlierEndsAreTold = () => wait(8_000);
-
 /** Only this device's: the person's other one has a line of its own. */
 async function breakTheLineOf(page: Page): Promise<void> {
   const { 'plain/socket_id': socketId = '' } = await storedBy(page);
@@ -70,7 +64,6 @@ it("knows one person's calls for help apart: each ends by its own end, and by no
   for (const page of [colleague, computer, phone]) await isOverFor(page);
 
   // A real one, whose line breaks. Whoever came during it has yet to hear of the ends before.
-  await earlierEndsAreTold();
   await host.talkService.press('sosHotkey');
   await says(phone, 'Speak Now');
   await breakTheLineOf(colleague);
@@ -90,7 +83,6 @@ it("knows one person's calls for help apart: each ends by its own end, and by no
   await says(phone, 'Your SOS has stopped');
   await sendsNothing(phone);
   for (const page of [colleague, computer]) await isOverFor(page);
-  await earlierEndsAreTold();
   await press(phone, 'Try again');
   await says(phone, 'Speak Now');
   await wait(8_000);

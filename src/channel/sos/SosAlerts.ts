@@ -121,7 +121,7 @@ export class SosAlerts extends StayPart {
     const mayHaveMoved = (one: SosAlert) => !this.isHere(one) || !this.isCertain(one);
     const isMeant = (one: SosAlert) =>
       one.socketId === told.socketId ? !isAnother(one) : isTheSameCall(one, meant) && mayHaveMoved(one);
-    if (this.onMyOtherDevices.some(isMeant)) sos.anotherHasEnded();
+    if (!this.isFromHere(told) && isTheSamePerson(meant, this.me)) sos.anotherHasEnded(call);
     sos.wasEnded(call);
     // A service that knows one call a person has none of theirs now, until another device says that it goes on.
     if (this.lastOfMine && isMeant(this.lastOfMine)) {
@@ -216,7 +216,7 @@ export class SosAlerts extends StayPart {
     return this.ofColleagues.filter((alert) => this.isMine(alert));
   }
 
-  private isFromHere({ socketId }: SosAlert): boolean {
+  private isFromHere({ socketId }: SosModel): boolean {
     return this.line.isOwnSocket(socketId);
   }
 

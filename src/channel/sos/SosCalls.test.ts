@@ -438,7 +438,7 @@ describe('an own call for help', () => {
     await pass(4);
     await sos.sosStart();
     const [mine] = service.all('ptt-start-sos');
-    service.tell('ptt-end-sos', mine);
+    for (const _once of [1, 2]) service.tell('ptt-end-sos', mine);
     service.tell('ptt-start-sos', theirs);
     expect(stands.at(-1)).toBe('stopped');
     await sos.sosEnd();

@@ -1,5 +1,6 @@
 import { delay } from 'rxjs';
 import { timeUntil } from '../../host/timeUntil.ts';
+import { pause } from '../../network/pause.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -25,6 +26,10 @@ const answersWithin = 5 * seconds;
 /** Whoever has cut in on a talk with a call for help has told the channel of it. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
+/** Where another call takes the place of this one, the service tells that together with its end. */
+const anotherIsToldWithin = 0.2 * seconds;
+/** Whoever ends it twice within that time means it. */
+const isEndedAgainWithin = 60 * seconds;
 /** Whoever comes with another device of theirs hears of it before they tell of any end. */
 const remindsAgainAfter = 1.5 * seconds;
 /** In a row. Each breaks the line, and where they change nothing, the service means it. */
@@ -59,6 +64,8 @@ export class SosCalls extends SessionPart {
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
   private standsSoSince = 0;
+  /** When somebody else ended it, who may have meant another one. */
+  private doubtedAt = -Infinity;
   /** Those that an answer asked for, since the last one that didn't. */
   private admissions = 0;
 
@@ -198,29 +205,46 @@ export class SosCalls extends SessionPart {
     }
   }
 
-  /** Somebody else may have ended it. What stood for it before a break ends without it. */
+  /**
+   * By somebody else. What stood for it before a break ends without it. Some services know one call a person, and take the
+   * end of an earlier one for it. So it is told again, and whoever meant it ends it once more.
+   */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
     const { request } = this;
     // Where the service doesn't say which, what is only asked for can't have been meant.
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
     if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
-    if (request) this.ends.wasEnded(request);
+    const now = performance.now();
+    if (!this.isOn || now - this.doubtedAt < isEndedAgainWithin) this.isOver();
+    else {
+      this.doubtedAt = now;
+      this.hear('inDoubt');
+      void this.ask({ after: anotherIsToldWithin });
+    }
+  }
+
+  private isOver(): void {
+    if (this.request) this.ends.wasEnded(this.request);
     this.hear('refused', t('sos.notGranted'));
   }
 
   /** One of this person's is told as running, from whichever device. False where it goes on. */
   endsAgain(alert: SosAlert): boolean {
     const { request, ends } = this;
-    if (request?.requestId !== alert.requestId) return ends.endAgain(alert);
+    if (request?.requestId !== alert.requestId) {
+      if (ends.endAgain(alert)) return true;
+      if (this.isOn && performance.now() - this.doubtedAt < anotherIsToldWithin) this.isOver();
+      return false;
+    }
     // Two devices have cut each other off, and the service has this one after all. Its caller never ended it.
     if (request && ends.over.delete(request.requestId) && this.sos.kind === 'stopped') void this.sosStart();
     return false;
   }
 
   /** From another device of theirs. Some services know one call a person, and take this for the end of the one from here. */
-  anotherHasEnded(): void {
+  anotherHasEnded({ requestId }: SosPriorityCallState): void {
     void this.remindTheChannel();
-    this.ends.wait();
+    this.ends.anotherHasEnded(requestId);
   }
 
   /** Some services tell whoever comes only what happens from then on. */
@@ -313,7 +337,7 @@ export class SosCalls extends SessionPart {
   }
 
   /** Whoever is not on the channel asks when they arrive there. */
-  private async ask(): Promise<void> {
+  private async ask({ after = 0 } = {}): Promise<void> {
     const { line, state, session } = this;
     const { roomName } = line;
     if (!this.isOn || !line.isConnected || !state.currentRoom || !roomName) return;
@@ -336,7 +360,8 @@ export class SosCalls extends SessionPart {
     }, answersWithin);
     const asking: Asking = { request, timer, hasYetToCutIn: true, talksOn, hasNewcomers: false };
     this.asking = asking;
-    await this.askFor(asking, isAskedAgain);
+    if (after > 0) await pause(after);
+    if (this.asking === asking) await this.askFor(asking, isAskedAgain);
   }
 
   /**
@@ -369,6 +394,7 @@ export class SosCalls extends SessionPart {
     if (earlier) void this.letGoOf(earlier);
     const request = { room, requestId: newRequestId(), wasOut: false };
     this.request = request;
+    this.doubtedAt = -Infinity;
     this.remember();
     return request;
   }

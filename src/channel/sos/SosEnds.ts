@@ -10,6 +10,8 @@ import type { EndedSos, SosRequest } from './UnfinishedSos.ts';
 
 /** By then, each call whose caller has a line has been told: by the service, or by its caller's app. */
 const allAreToldWithin = 5_000;
+/** Its device has told it once more by then, also over a slow line. */
+const isDoubtedWithin = 5_000;
 /** Whoever was away for longer has heard it from others. */
 const isToldAgainFor = 12 * 3_600_000;
 
@@ -23,6 +25,10 @@ export class SosEnds extends SessionPart {
   private readonly reports = new SosReports(this.session);
   /** The ids of those whose end is to be told, or told again. */
   private readonly due = new Set<string>();
+  /** Those of which that was told just now for the first time. */
+  private readonly endedAgain = new Map<string, EndedSos>();
+  /** The ids of those whose end the service is being told. */
+  private readonly underWay = new Set<string>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** The service has yet to hear of an end. */
@@ -46,16 +52,25 @@ export class SosEnds extends SessionPart {
   }
 
   /**
-   * It was told as running again: its device had no line when it was ended elsewhere. A second time, somebody there means
-   * it. False where it goes on.
+   * It was told as running again: its device had no line when it was ended elsewhere. That device doubts the first end that
+   * it hears, and tells it once more. Later, somebody there means it. False where it goes on.
    */
   endAgain({ requestId }: SosAlert): boolean {
-    const ended = this.over.get(requestId ?? '');
+    const id = requestId ?? '';
+    const { over, endedAgain } = this;
+    const doubted = endedAgain.get(id);
+    if (doubted) over.set(id, doubted);
+    const ended = over.get(id);
     if (!ended) return false;
     const mayTell = this.mayTell(ended);
     if (ended.heardAt !== null) {
-      this.over.delete(ended.requestId);
+      over.delete(id);
       this.session.sos.remember();
+      if (doubted) endedAgain.delete(id);
+      else {
+        endedAgain.set(id, ended);
+        setTimeout(() => endedAgain.delete(id), isDoubtedWithin);
+      }
     }
     if (mayTell) void this.tell(ended);
     return mayTell;
@@ -78,6 +93,12 @@ export class SosEnds extends SessionPart {
   wait(): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.tellWhatIsDue(), allAreToldWithin);
+  }
+
+  /** On another device. Where the service has taken an end from here for that one's, nobody has heard of the one meant. */
+  anotherHasEnded(requestId: string | null): void {
+    if (!this.over.has(requestId ?? '')) for (const id of this.underWay) this.due.add(id);
+    this.wait();
   }
 
   private tellWhatIsDue(): void {
@@ -114,7 +135,9 @@ export class SosEnds extends SessionPart {
   private async tell(ended: EndedSos): Promise<unknown> {
     const { requestId } = ended;
     this.due.delete(requestId);
+    this.underWay.add(requestId);
     const answer = await tellOfSos(this.session, 'end', ended);
+    this.underWay.delete(requestId);
     const trouble = sosTroubleIn(answer);
     const getsAnAdmission = this.session.sos.getsAnAdmission(trouble);
     if (getsAnAdmission || trouble === 'unanswered' || trouble === 'notOnTheChannel') {

@@ -24,6 +24,10 @@ async function onTheComputer() {
     ...here,
     started: () => idsOf('ptt-start-sos'),
     ended: () => idsOf('ptt-end-sos'),
+    /** The one from here, by somebody who means it: they end it once more when it is told again. */
+    endElsewhere() {
+      for (const _once of [1, 2]) service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+    },
     somebodyComes: () => service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' }),
     /** Their phone is there when they are let in again. Some services leave it to its app to tell of its call. */
     comesBackTo(alert: object | null, { byItsApp = false } = {}) {
@@ -253,9 +257,9 @@ it('is told again to whoever came while the service had trouble', async () => {
 });
 
 it('that was ended elsewhere is told as over to whoever comes, as long as its page says that it has stopped', async () => {
-  const { sos, service, started, ended, stands, somebodyComes } = await onTheComputer();
+  const { sos, started, ended, stands, endElsewhere, somebodyComes } = await onTheComputer();
   await sos.sosStart();
-  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  endElsewhere();
   await pass(10);
   const before = ended().length;
   somebodyComes();
@@ -277,7 +281,7 @@ it('that has stopped with its page does not keep them from ending the one on ano
   expect(ended()).toEqual([phone.request_id]);
 });
 
-it('that was ended elsewhere is ended once more when its device has a line again, and then left alone', async () => {
+it('that was ended elsewhere is ended again when its device has a line, and doubts that, and then left alone', async () => {
   const { sos, service, ended } = await onTheComputer();
   service.tell('ptt-start-sos', phone);
   service.tell('peer-disconnected', phone);
@@ -286,14 +290,52 @@ it('that was ended elsewhere is ended once more when its device has a line again
   await pass(20);
   const before = ended().length;
   service.tell('new-participant-joined', phoneAgain);
-  service.tell('ptt-start-sos', phoneAgain);
-  await pass();
-  expect(ended().slice(before)).toEqual([phone.request_id]);
-  service.tell('ptt-end-sos', phoneAgain);
+  for (const times of [1, 2]) {
+    service.tell('ptt-start-sos', phoneAgain);
+    await pass();
+    expect(ended().slice(before)).toEqual(Array(times).fill(phone.request_id));
+    service.tell('ptt-end-sos', phoneAgain);
+  }
   // An older app sends it again as the same one.
   service.tell('ptt-start-sos', phoneAgain);
   await pass(30);
-  expect(ended()).toHaveLength(before + 1);
+  expect(ended()).toHaveLength(before + 2);
+});
+
+it('goes on when the service takes the end of an earlier one for it, and stops when it is ended once more', async () => {
+  const { sos, service, started, ended, stands, isOpen, endElsewhere } = await onTheComputer();
+  await sos.sosStart();
+  const [mine] = service.all('ptt-start-sos');
+  for (const times of [2, 3]) {
+    service.tell('ptt-end-sos', mine);
+    await pass();
+    expect([stands.at(-1), isOpen(), started()]).toEqual(['live', true, Array(times).fill(mine?.request_id)]);
+    await pass(100);
+  }
+  endElsewhere();
+  await pass(10);
+  expect([stands.at(-1), isOpen(), started().length, ended()]).toEqual(['stopped', false, 3, []]);
+});
+
+it('is told again when the service may have ended it with one on another device that nobody here knows', async () => {
+  const { sos, service, started } = await onTheComputer();
+  await sos.sosStart();
+  service.tell('ptt-end-sos', phone);
+  await pass();
+  expect(started()).toHaveLength(2);
+});
+
+it('has its end told again when the service has ended another one in its place', async () => {
+  const { sos, service, started, ended } = await onTheComputer();
+  await sos.sosStart();
+  service.answers['ptt-end-sos'] = () => {
+    delete service.answers['ptt-end-sos'];
+    service.tell('ptt-end-sos', phone);
+    return { status: 'ended' };
+  };
+  await sos.sosEnd();
+  await pass(30);
+  expect(ended()).toEqual([started()[0], started()[0]]);
 });
 
 it('goes on when two devices have cut each other off, and the service has this one after all', async () => {
@@ -310,9 +352,9 @@ it('goes on when two devices have cut each other off, and the service has this o
 });
 
 it('that the service has ended is another one when it is sent again', async () => {
-  const { sos, service, started, ended } = await onTheComputer();
+  const { sos, started, ended, endElsewhere } = await onTheComputer();
   await sos.sosStart();
-  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  endElsewhere();
   await sos.sosStart();
   const [first, second] = started();
   expect([second === first, ended()]).toEqual([false, [first]]);
