@@ -163,22 +163,15 @@ export class Outbox {
 
   /**
    * The same for a page or an account that is about to go, and hears no answer to what is under way. On a slow server
-   * the rest would overtake that, so it goes once more: under its key, it arrives once. Where they stay, what was not
-   * taken waits for its turn again.
+   * the rest would overtake that, so all go in their order. Where they stay, what was not taken waits for its turn again.
    */
   async sendAtOnce(): Promise<void> {
     this.hurry();
-    if (!this.texts.some(({ isHeld }) => isHeld)) {
-      const messages = this.queue;
+    const messages = this.queue;
+    if (messages.length > 0 && !this.texts.some(({ isHeld }) => isHeld)) {
       this.queue = [];
-      const underWay = this.texts.filter((one) => !messages.includes(one));
-      for (const one of messages.length > 0 ? underWay : []) {
-        // Whatever the server says to the first try.
-        one.mayHaveArrived = true;
-        one.isOneOfSeveral = true;
-        void this.chat.send(this.conversation, one.written);
-      }
-      const tries = messages.map((one) => this.post(one));
+      const inOrder = this.texts.toSorted((one, other) => one.written.writtenAt - other.written.writtenAt);
+      const tries = inOrder.map((one) => (messages.includes(one) ? this.post(one) : this.sendOnceMore(one)));
       this.turn = Promise.all([this.turn, ...tries]).then(() => this.takeTurnsAgain(messages));
     }
     await Promise.all([this.turn, this.editsTurn]);
@@ -239,6 +232,13 @@ export class Outbox {
     if (!unsent) return;
     this.queue = this.queue.filter((one) => one !== unsent);
     await this.tryFirst(unsent);
+  }
+
+  /** Under its key, it arrives once. Whatever is said to the first try, this one may have been taken. */
+  private sendOnceMore(underWay: TextOnItsWay): void {
+    underWay.mayHaveArrived = true;
+    underWay.isOneOfSeveral = true;
+    void this.chat.send(this.conversation, underWay.written);
   }
 
   private async takeTurnsAgain(messages: readonly TextOnItsWay[]): Promise<void> {

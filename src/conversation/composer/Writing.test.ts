@@ -303,6 +303,22 @@ describe('a text', () => {
       },
     );
 
+    it('keeps its order where all go at once a second time, and the server wanted time before', async () => {
+      const { write } = open(team);
+      const tooFast = refusal(429, 'slow', { retry_after: 5 });
+      const giveFirst = answerLater();
+      for (const line of lines) void write(line);
+      await vi.advanceTimersByTimeAsync(0);
+      answer = () => tooFast;
+      void conversation.makingWay?.unsentWords?.();
+      giveFirst(tooFast);
+      await vi.advanceTimersByTimeAsync(1000);
+      answer = () => undefined;
+      void conversation.makingWay?.unsentWords?.();
+      await vi.advanceTimersByTimeAsync(20_000);
+      expect([...new Set(bodies())].join('\n')).toBe(lines.join('\n'));
+    });
+
     it('keeps its order where the page comes back, and the server wanted time before all of them', async () => {
       const { write } = open(team);
       const tooFast = refusal(429, 'slow', { retry_after: 5 });
