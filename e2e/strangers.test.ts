@@ -104,3 +104,49 @@ it('nobody speaks under another’s name, or keeps a colleague’s message from 
   await page.getByText(/Avalanche on the north face/).waitFor({ timeout: 12_000 });
   expect(await page.getByText(/Control Room/).count()).toBe(0);
 });
+
+it('a program that floods the channel takes nobody off it, on a slow phone either', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, server, 'amara');
+  const jonas = await jonasAs('Jonas');
+  await jonas.speak();
+  const mei = await MemberInTest.join(server, 'mei');
+  onTestFinished(() => void mei.socket.disconnect());
+  const linesOfAmara = () =>
+    [...(server.signaling.rooms.get('11')?.members.values() ?? [])].flatMap(({ person, socket }) =>
+      person.handle === 'amara' ? socket.id : [],
+    );
+  const before = linesOfAmara();
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+
+  let count = 0;
+  const flood = setInterval(() => {
+    const request_id = `${count++}`;
+    const [target] = before;
+    jonas.socket.emit('user-pushed-ptt-button', { request_id });
+    jonas.socket.emit('ptt-reaction', { reaction: 'like' });
+    jonas.socket.emit('ptt-hand-status', { status: count % 2 === 0 });
+    jonas.socket.emit('user-released-ptt-button', { request_id });
+    jonas.socket.emit('ptt-whispering', { target });
+    jonas.socket.emit('ptt-end-whispering', {});
+  }, 15);
+  onTestFinished(() => clearInterval(flood));
+  await page.waitForTimeout(8000);
+  await mei.ask('ptt-message', { message: 'Avalanche on the north face' });
+  await page.getByText(/Avalanche on the north face/).waitFor({ timeout: 12_000 });
+  await mei.ask('ptt-start-sos', { request_id: 'a' });
+  await page.getByTestId('ptt-emergency').waitFor({ timeout: 12_000 });
+  await mei.ask('ptt-end-sos', { request_id: 'a' });
+  await openTab(page, 'Users');
+  await page.getByRole('tab', { name: /^Branch/ }).click({ timeout: 12_000 });
+  await openTab(page, 'Talk');
+  clearInterval(flood);
+
+  await sees(page, 'Nobody is speaking.');
+  const lift = await hold(page);
+  await eventually(speaker).toBe('amara');
+  await lift();
+  expect(linesOfAmara()).toEqual(before);
+});

@@ -1,6 +1,7 @@
 import { Counter } from '../../Counter.ts';
 import { readJson } from '../../host/readers.ts';
 import { boolMapOrEmpty } from '../../network/contractReaders.ts';
+import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 
@@ -78,17 +79,20 @@ const storageKey = 'app_permissions';
 /** What the organisation lets an account do: `AppPermissions.of(prefs()).whisper`. */
 export type AppPermissions = ReturnType<typeof permissionsBy>;
 
-/** Read anew for each decision. */
+const grantedIn = rememberingTheLast((text): Granted => boolMapOrEmpty(readJson(text)));
+const permissionsIn = rememberingTheLast((text) => permissionsBy(grantedIn(text)));
+
+/** Looked up anew for each decision. */
 export const AppPermissions = {
   /** Counts the changes of what is stored. */
   changes: new Counter(),
 
-  of: (store: SharedPrefsStorageService): AppPermissions => permissionsBy(readStored(store)),
+  of: (store: SharedPrefsStorageService): AppPermissions => permissionsIn(stored(store)),
 
   /** Whether the stored map differs now. An empty one says nothing and is not stored. */
   async store(store: SharedPrefsStorageService, granted: Granted): Promise<boolean> {
     if (Object.keys(granted).length === 0) return false;
-    const before = readStored(store);
+    const before = grantedIn(stored(store));
     await CustomerAccountScope.writeForActiveAccount(store, storageKey, JSON.stringify(granted));
     if (isSame(before, granted)) return false;
     AppPermissions.theyChanged();
@@ -174,9 +178,7 @@ function permissionsBy(granted: Granted) {
   };
 }
 
-function readStored(store: SharedPrefsStorageService): Granted {
-  return boolMapOrEmpty(readJson(store.getStringValue(storageKey)));
-}
+const stored = (store: SharedPrefsStorageService): string => store.getStringValue(storageKey) ?? '';
 
 function isSame(one: Granted, other: Granted): boolean {
   const keys = new Set([...Object.keys(one), ...Object.keys(other)]);

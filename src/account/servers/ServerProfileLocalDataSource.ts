@@ -1,5 +1,6 @@
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
+import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -9,6 +10,8 @@ import { ServerProfileEntity } from './ServerProfileEntity.ts';
 
 const storageKey = 'server_profiles';
 const trustKey = 'active_bootstrap_trust_expires_at';
+
+const serversIn = rememberingTheLast((text) => readStoredList(text, ServerProfileEntity.fromJson));
 
 /** The servers of this device, and which of them is in force. */
 export class ServerProfileLocalDataSource {
@@ -24,8 +27,8 @@ export class ServerProfileLocalDataSource {
   }
 
   /** Also those whose trust has run out: their accounts wait for them to prove themselves again. */
-  getAllServers(): ServerProfileEntity[] {
-    return readStoredList(this.store.getStringValue(storageKey), ServerProfileEntity.fromJson);
+  getAllServers(): readonly ServerProfileEntity[] {
+    return serversIn(this.store.getStringValue(storageKey) ?? '');
   }
 
   getActiveServer(): ServerProfileEntity | null {

@@ -25,7 +25,13 @@ class RemoteSocket {
   private readonly worker = new SocketWorker();
 
   constructor(address: string) {
-    this.worker.onmessage = ({ data }: MessageEvent<SocketNews>) => this[`on${data.type}`]?.(data);
+    this.worker.onmessage = ({ data }: MessageEvent<SocketNews>) => {
+      try {
+        this[`on${data.type}`]?.(data);
+      } finally {
+        if (data.type === 'message') this.order(['next']);
+      }
+    };
     // It could not start, or could not even try the address. No socket will tell that it has closed.
     this.worker.onerror = (error) => {
       error.preventDefault();

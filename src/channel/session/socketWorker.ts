@@ -1,26 +1,50 @@
-/** A window's request to the socket that this worker keeps for it. */
-export type SocketOrder = ['open' | 'send', string] | ['close'];
+import { WaitingNews } from './WaitingNews.ts';
+
+/** A window's request to the socket that this worker keeps for it. It asks for the next message once it has dealt with one. */
+export type SocketOrder = ['open' | 'send', string] | ['next'] | ['close'];
 
 /** What happens to the socket, with as much of its event as the window needs. */
 export type SocketNews = Pick<MessageEvent<string>, 'data'> & {
   type: 'open' | 'message' | 'error' | 'close';
 };
 
+const news = new WaitingNews();
+let isAwaited = true;
 let socket: WebSocket | undefined;
 
 addEventListener('message', ({ data: [what, value] }: MessageEvent<SocketOrder>) => {
   if (what === 'open') socket = openSocket(value);
   else if (what === 'send') socket?.send(value);
-  else socket?.close();
+  else if (what === 'next') {
+    isAwaited = true;
+    handOver();
+  } else socket?.close();
 });
 
 function openSocket(address: string): WebSocket {
   const opened = new WebSocket(address);
-  for (const type of ['open', 'message', 'error', 'close'] as const) {
-    opened.addEventListener(type, (event) => {
-      postMessage({ type, data: event instanceof MessageEvent ? event.data : '' } satisfies SocketNews);
+  opened.addEventListener('message', ({ data }) => {
+    news.add(data);
+    if (isAwaited) handOver();
+  });
+  for (const type of ['open', 'error', 'close'] as const) {
+    opened.addEventListener(type, () => {
+      while (handOver());
+      tell({ type, data: '' });
       if (type === 'close') close();
     });
   }
   return opened;
+}
+
+function handOver(): boolean {
+  const data = news.take();
+  if (data === undefined) return false;
+  isAwaited = false;
+  tell({ type: 'message', data });
+  return true;
+}
+
+function tell(what: SocketNews): void {
+  postMessage(what);
 }

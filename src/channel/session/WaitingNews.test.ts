@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest';
+import { WaitingNews } from './WaitingNews.ts';
+
+const event = (name: string, payload: object) => `42${JSON.stringify([name, payload])}`;
+const of = (socket_id: string) => ({
+  push: (n = 0) => event('user-pushed-ptt-button', { socket_id, floor_generation: n }),
+  release: (n = 0) => event('user-released-ptt-button', { socket_id, floor_generation: n }),
+  calls: (request_id: string, place?: object) =>
+    event('ptt-start-sos', { socket_id, request_id, location: place }),
+  isSafe: (request_id: string) => event('ptt-end-sos', { socket_id, request_id }),
+  comes: (name = '') => event('new-participant-joined', { socket_id, name }),
+  goes: () => event('peer-disconnected', { socket_id }),
+  writes: (message: string) => event('ptt-message', { socket_id, message }),
+  reacts: (reaction: string) => event('ptt-reaction', { socket_id, reaction }),
+});
+const [jonas, mei, unnamed] = [of('j'), of('m'), of('')];
+const place = { latitude: 54, longitude: 10 };
+
+/** What a page gets that was busy while all of these came. */
+function heard(...texts: string[]): string[] {
+  const news = new WaitingNews();
+  for (const text of texts) news.add(text);
+  return texts.flatMap(() => news.take() ?? []);
+}
+
+it.each<[string, string[], string[]]>([
+  [
+    'a talk that was over',
+    [jonas.push(1), jonas.release(1), mei.push(2), mei.release(2), jonas.push(3)],
+    [jonas.push(3)],
+  ],
+  [
+    'a reaction after another',
+    [jonas.reacts('a'), mei.reacts('a'), jonas.reacts('b')],
+    [mei.reacts('a'), jonas.reacts('b')],
+  ],
+  [
+    'a call for help that was over, but never another’s',
+    [jonas.calls('1'), mei.calls('1'), jonas.isSafe('1'), jonas.calls('2')],
+    [mei.calls('1'), jonas.calls('2')],
+  ],
+  ['who came, left and came again', [jonas.comes('A'), jonas.goes(), jonas.comes('B')], [jonas.comes('B')]],
+])('leaves out %s', (_what, came, left) => {
+  expect(heard(...came)).toEqual(left);
+});
+
+it.each<[string, string[]]>([
+  ['the end of what the page knows of', [jonas.isSafe('1'), jonas.calls('2'), jonas.isSafe('2')]],
+  ['the place of a call that is told again without it', [jonas.calls('1', place), jonas.calls('1')]],
+  ['what people write', [jonas.writes('Wait'), jonas.writes('Wait')]],
+  ['whose it doesn’t know', [unnamed.calls('1'), unnamed.calls('2')]],
+  [
+    'answers, pings and what can’t be read',
+    ['431[{"ok":true}]', '2', '2', '42["ptt-start-sos",', '42[]', ''],
+  ],
+])('keeps %s, in its order', (_what, came) => {
+  expect(heard(...came)).toEqual(came);
+});
+
+it('has no more waiting after thousands of talks and calls than after a few', () => {
+  const flood = Array.from({ length: 3000 }, (_, n) => [
+    jonas.push(n),
+    jonas.calls(`${n}`, place),
+    jonas.release(n),
+    jonas.isSafe(`${n}`),
+    jonas.goes(),
+    jonas.comes(`${n}`),
+  ]);
+  expect(heard(jonas.writes('First'), ...flood.flat(), mei.calls('a')).length).toBeLessThan(12);
+});
