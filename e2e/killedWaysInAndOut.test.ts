@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
-import { callOf } from '../server/calls/progress.ts';
-import { colleagueAnswers, isRung } from '../server/calls/verbs.fixture.ts';
+import { callOf, isInTheRoom } from '../server/calls/progress.ts';
+import { partyOf } from '../server/calls/records.ts';
+import { colleagueAnswers, colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
-import { clock, status } from './calling.ts';
+import { clock, slide, status } from './calling.ts';
 import { becomesTrue, inTheChat, killOver, type Press, type Two } from './killing.ts';
 import { eventually, fill, press, sees, signIn, signOut, tab } from './steps.ts';
 import { practice } from './support.ts';
@@ -23,6 +24,8 @@ const isOnACall: Press['begin'] = async (page, two) => {
 it('nobody is left in a call, between channels or half signed in when the phone kills the page', async () => {
   // Else nobody but the server can end a call whose name no page has ever heard.
   here.server.organisation.calls.historyNamesRunning = true;
+  // A busy machine takes long to open the app.
+  here.server.organisation.calls.ringSeconds = 300;
   await killOver(here, [
     {
       what: 'a call',
@@ -49,6 +52,27 @@ it('nobody is left in a call, between channels or half signed in when the phone 
       async holds(page, two) {
         await sees(page, `Your call with ${two.peer.name} broke off.`);
         expect(peerIsFree(two)).toBe(true);
+      },
+    },
+    {
+      what: 'the answer to a call',
+      path: '/calls/*/answer',
+      async begin(page, { who, peer }) {
+        colleagueCalls(here.server, peer.handle, who.handle);
+        await status(page, 'Incoming call');
+      },
+      press: (page) => slide(page, 200),
+      // They are on it, or it has ended: their caller talks to nobody in neither case.
+      async holds(page, two) {
+        const { organisation } = here.server;
+        const isOnIt = () => {
+          const call = callOf(organisation, two.who);
+          const own = call && partyOf(call, two.who.id);
+          return !own || isInTheRoom(here.server, call, own);
+        };
+        await eventually(isOnIt).toBe(true);
+        if (!peerIsFree(two)) colleagueHangsUp(here.server, two.peer.handle);
+        await page.getByTestId('call-screen').waitFor({ state: 'detached' });
       },
     },
     {

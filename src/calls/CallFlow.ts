@@ -116,11 +116,12 @@ export class CallFlow {
     const stage = nextCallStage(this.stage, event);
     if (!stage) return;
     const isEnd = isAtItsEnd(stage);
-    const wasUp = this.isUp;
+    const { isUp: wasUp, stage: before } = this;
     this.isKnownToThem ||= stage === 'up' || stage === 'declined';
     if (isEnd) this.isKnownToThem ||= this.wasAttended && somebodyLooks();
     this.change({ stage });
     if (this.isUp || wasUp) this.keep();
+    if (stage === 'answering' || before === 'answering') this.keepTheAnswer();
     ongoing.show(this);
     if (stage === 'up') this.begin();
     if (!isEnd) return;
@@ -228,6 +229,14 @@ export class CallFlow {
     if (call.isGroup) return;
     const what = { callId, peerId: call.peerId, name: callTitle(call), isUp };
     void Unfinished.of(this.visit).keep('unfinished_call', this.id, what);
+  }
+
+  /** The next start sends it again: the caller may be on a call with nobody by then. */
+  private keepTheAnswer(): void {
+    if (this.visit?.isOver) return;
+    const unfinished = Unfinished.of(this.visit);
+    if (this.stage !== 'answering') void unfinished.drop('unfinished_answer', this.callId);
+    else void unfinished.keep('unfinished_answer', this.callId, CallState.toJson(this.call));
   }
 
   private isPlaced(call: CallState): void {

@@ -3,6 +3,8 @@ import { answerWith } from '../account/AccountInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CallFlow } from './CallFlow.ts';
 import type { CallStart } from './CustomerCallService.ts';
+import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
+import { OngoingCall } from './OngoingCall.ts';
 import { CallState } from './records/CallState.ts';
 import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
 
@@ -53,10 +55,15 @@ it.each<[string, () => unknown, number, string[]]>([
   },
 );
 
-it.each([
-  ['ends the one that the server had placed meanwhile', 5_000, 1],
-  ['leaves one alone that they have placed with another device since', 50_000, 0],
-])('after a page that was killed before the server had named their call, %s', async (_what, later, ended) => {
+const mayRingOn = ['Your call to Mei broke off. It may still be ringing there.'];
+
+it.each<[string, number, number | null, number, string[]]>([
+  ['ends the one that the server had placed meanwhile', 60_000, 5_000, 1, []],
+  ['leaves one alone that they have placed with another device since', 60_000, 50_000, 0, []],
+  ['says that it may ring on where the history names none', 10_000, null, 0, mayRingOn],
+  ['says nothing once it rings no more', 60_000, null, 0, []],
+])('after a page that was killed before the server had named their call, %s', async (...given) => {
+  const [, openedAfter, later, ended, words] = given;
   const pressedAt = Date.now();
   const call = CallState.toBePlaced({ peer_id: 3, peer_name: 'Mei' });
   let theyAnswer = (_late: CallStart) => {};
@@ -64,11 +71,31 @@ it.each([
     theyAnswer = resolve;
   });
   void CallFlow.begin(call, { incoming: false }).place(() => answer);
-  const at = new Date(pressedAt + later).toISOString();
-  here.api.answer = () => answerWith({ calls: [{ call_id: '7', peer_id: 3, outgoing: true, at }] });
-  await here.pass(60_000);
+  const at = new Date(pressedAt + (later ?? 0)).toISOString();
+  const placed = { call_id: '7', peer_id: 3, outgoing: true, at };
+  here.api.answer = () => answerWith({ calls: later === null ? [] : [placed] });
+  await here.pass(openedAfter);
   await here.api.killThePage();
   await here.pass(0);
-  expect(here.asked('end')).toBe(ended);
+  expect([here.asked('end'), said()]).toEqual([ended, words]);
   theyAnswer({ call: null, error: null });
+});
+
+it.each([
+  ['joins the call', 5_000, ['microphone', 'inCall']],
+  // The caller has given up, or they are on it with their other device.
+  ['leaves it alone later', 60_000, ['free']],
+])('after a page that was killed over an answer, %s', async (_what, later, held) => {
+  const { answer } = here.api;
+  here.api.answer = unanswered;
+  void here.open(true).answer();
+  await here.pass(later);
+  await here.api.killThePage();
+  await OngoingCall.instance.flow?.step('end');
+
+  here.api.answer = answer;
+  here.call = wireCall('answered');
+  IncomingCallWatch.of(here.api.visit).start(here.api.visit);
+  await here.pass(1000);
+  expect(here.held()).toEqual(held);
 });

@@ -2,6 +2,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { type Pressed, Unfinished } from '../account/visit/Unfinished.ts';
 import { ago } from '../host/ago.ts';
 import { readInt, readText } from '../host/readers.ts';
+import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
@@ -19,12 +20,13 @@ export async function endTheCallsCutOff(visit: AccountVisit): Promise<void> {
     const { kind, id, pressedAt, what } = cutOff;
     const callId = readText(what.callId);
     const whom = [readInt(what.peerId) ?? 0];
-    await (callId
-      ? service.end(callId)
-      : endTheLostCall(service, visit, { whom, pressedAt, lostAt: pressedAt + placingTakesAtMost }));
+    const lostAt = pressedAt + placingTakesAtMost;
+    const mayRingOn = !callId && !(await endTheLostCall(service, visit, { whom, pressedAt, lostAt }));
+    if (callId) await service.end(callId);
     if (visit.isOver) return;
-    if (what.isUp !== true || ago(pressedAt) > isNewsFor) return void unfinished.drop(kind, id);
-    const sentence = t('call.brokeOff', { name: readText(what.name) ?? '' });
+    const wasUp = what.isUp === true && ago(pressedAt) < isNewsFor;
+    if (!wasUp && !(mayRingOn && ago(pressedAt) < ringsAtMost)) return void unfinished.drop(kind, id);
+    const sentence = t(wasUp ? 'call.brokeOff' : 'call.mayRingOn', { name: readText(what.name) ?? '' });
     AppNotifications.instance.info(sentence, { news: unfinished.untilRead([cutOff]) });
   };
   await Promise.all(unfinished.take('unfinished_call').map(endIt));

@@ -14,13 +14,14 @@ export type WhomItRings = readonly number[] | null;
 
 /**
  * The server may have placed a call though its answer got lost: phones ring for nobody. Where the history names that
- * call, it ends. Any other is left alone: they may be on it at their other device.
+ * call, it ends. Any other is left alone: they may be on it at their other device. False where none was found, and it may
+ * ring on: many a history names a call only once that is over.
  */
 export async function endTheLostCall(
   calls: CustomerCallService,
   visit: AccountVisit,
   { whom, pressedAt, lostAt = Date.now() }: { whom: WhomItRings; pressedAt: number; lostAt?: number },
-): Promise<void> {
+): Promise<boolean> {
   const page = await tellUntilHeard({
     tell: () => calls.history(),
     isHeard: (answer) => answer !== null,
@@ -31,7 +32,9 @@ export async function endTheLostCall(
     return entry.outgoing && at > pressedAt - aSecond && at <= lostAt + aSecond && isTo(entry, whom);
   });
   const [lost, another] = placed ?? [];
-  if (lost && !another && !visit.isOver) await calls.end(lost.callId);
+  if (!lost || another || visit.isOver) return false;
+  await calls.end(lost.callId);
+  return true;
 }
 
 /** Whoever can't be reached is left out of a group call. */

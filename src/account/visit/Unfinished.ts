@@ -8,7 +8,13 @@ import type { AccountVisit } from './AccountVisit.ts';
 import { perVisit } from './perVisit.ts';
 
 /** No name may begin with another one and `_`, or the keys of one kind would be taken for the other's. */
-type Kind = 'chat_unsent' | 'unfinished_call' | 'unfinished_help' | 'unfinished_join' | 'unfinished_sending';
+type Kind =
+  | 'chat_unsent'
+  | 'unfinished_answer'
+  | 'unfinished_call'
+  | 'unfinished_help'
+  | 'unfinished_join'
+  | 'unfinished_sending';
 
 export interface Pressed {
   readonly kind: Kind;

@@ -2,6 +2,8 @@ import { asapScheduler, filter, first, merge, observeOn, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
+import { ago } from '../../host/ago.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -79,6 +81,7 @@ export class IncomingCallWatch {
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
     during.add(() => this.stop());
     notices.listening = true;
+    this.answerAnew();
     void notices.takeUpAnyPressThatDidNotLand();
     new SteadyPoll({ every: asksEvery, round: () => this.look(during), atStart: true }).startFor(during);
   }
@@ -93,6 +96,20 @@ export class IncomingCallWatch {
     const call = ringingRightNow(prefs());
     const ring = call && this.takeOn(call);
     if (ring) this.showThePage(ring);
+  }
+
+  /** The phone killed the page between "Answer" and its outcome. An SOS that goes on keeps them on their channel. */
+  private answerAnew(): void {
+    const unfinished = Unfinished.of(this.visit);
+    for (const { kind, id, pressedAt, what } of unfinished.take('unfinished_answer')) {
+      const isWanted = ago(pressedAt) < ringsAtMost && turnOf('call') === 'now';
+      const call = isWanted ? CallState.fromJson(what) : null;
+      const ring = call && this.takeOn(call);
+      if (ring) {
+        this.showThePage(ring);
+        void ring.flow.answer();
+      } else void unfinished.drop(kind, id);
+    }
   }
 
   private joinTheRing(): void {

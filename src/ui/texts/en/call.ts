@@ -69,6 +69,7 @@ export const call = {
   'place.failed': 'Could not place the call.',
   'place.notOnAChannel': '{name} takes no calls while on a channel.',
   brokeOff: 'Your call with {name} broke off.',
+  mayRingOn: 'Your call to {name} broke off. It may still be ringing there.',
   'place.nobodyKnows': 'No answer came back from the server. It may be ringing there all the same.',
   'start.title': 'Start a group call with {count} people?',
   'start.body': 'Everyone who answers will be in the same call together.',
