@@ -3,16 +3,24 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { ago } from '../host/ago.ts';
-import { readObject, readText } from '../host/readers.ts';
+import { readInt, readObject, readText } from '../host/readers.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { storedJson } from './storedJson.ts';
 import { TeamAndBranch } from './TeamAndBranch.ts';
 
+/** The message that a draft answers. */
+export interface DraftReply {
+  readonly id: number;
+  /** Empty where nothing is quoted. */
+  readonly quote: string;
+}
+
 interface Draft {
   readonly text: string;
   readonly at: Date;
+  readonly reply: DraftReply | null;
 }
 
 /** Written for a team or a branch that the person has left. */
@@ -53,9 +61,14 @@ export class ChatDrafts {
     return this.all().get(keyOf(conversation))?.text ?? '';
   }
 
-  write(conversation: ConversationId, text: string): void {
+  replyIn(conversation: ConversationId): DraftReply | null {
+    return this.all().get(keyOf(conversation))?.reply ?? null;
+  }
+
+  /** Answers what it did before, where no reply is given. */
+  write(conversation: ConversationId, text: string, reply = this.replyIn(conversation)): void {
     if (this.visit.isOver || (!text.trim() && !this.read(conversation))) return;
-    this.unsaved.set(keyOf(conversation), { text, at: new Date() });
+    this.unsaved.set(keyOf(conversation), { text, at: new Date(), reply });
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.saveNow(), savedAfter);
     this.changes.next(conversation);
@@ -77,7 +90,10 @@ export class ChatDrafts {
   saveNow(): void {
     clearTimeout(this.timer);
     if (this.unsaved.size === 0) return;
-    const drafts = [...this.all()].map(([name, { text, at }]) => [name, { text, at: localIsoTime(at) }]);
+    const drafts = [...this.all()].map(([name, { text, at, reply }]) => [
+      name,
+      { text, at: localIsoTime(at), ...(reply && { reply }) },
+    ]);
     this.unsaved.clear();
     const [store, key] = [prefs(), keyFor(this.visit.scopeId)];
     if (drafts.length === 0) return void store.removeKey(key);
@@ -111,8 +127,14 @@ function readDrafts(stored: unknown): [string, Draft][] {
     const json = readObject(value) ?? {};
     const text = readText(json.text);
     const at = optionalDateTime(json, 'at');
-    return text && at ? [[name, { text, at }]] : [];
+    return text && at ? [[name, { text, at, reply: readReply(json.reply) }]] : [];
   });
+}
+
+function readReply(stored: unknown): DraftReply | null {
+  const json = readObject(stored) ?? {};
+  const id = readInt(json.id);
+  return id ? { id, quote: readText(json.quote) ?? '' } : null;
 }
 
 function localIsoTime(at: Date): string {

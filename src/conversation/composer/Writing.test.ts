@@ -198,6 +198,31 @@ describe('a text', () => {
     expect(writing.text.value).toBe('Too\nmany');
   });
 
+  it('that is half written still answers its message on the next page, until that is called off', async () => {
+    const messages = [aMessage({ id: 5 }), mine];
+    const openAgain = () => {
+      visit.end();
+      comeBack();
+      const { thread, writing } = open();
+      // Before the messages are there.
+      writing.text.set(`${writing.text.value}.`);
+      thread.update({ messages });
+      return writing;
+    };
+    const { writing } = open();
+    writing.startQuote(aMessage({ id: 5, body: 'Where?' }));
+    writing.text.set('At the hut');
+
+    const second = openAgain();
+    expect(second.state.value.reply).toEqual({ to: messages[0], quote: 'Where?' });
+    second.cancelReply();
+    const third = openAgain();
+    expect(third.state.value.reply).toBeNull();
+    third.startReply(mine);
+    await openAgain().send();
+    expect(taken).toMatchObject([{ body: 'At the hut...', reply_to: 7 }]);
+  });
+
   describe('of several that were written quickly to a group', () => {
     const lines = ['Do not', 'go to the hut', 'There is an avalanche'];
     const asOne = 'go to the hut\nThere is an avalanche';

@@ -1,6 +1,6 @@
-import { BehaviorSubject, filter, skip, startWith, take } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, filter, map, skip, startWith, take } from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
-import { ChatDrafts, type LeftDraft } from '../../chat/ChatDrafts.ts';
+import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -39,6 +39,8 @@ interface WritingState {
 const longestQuote = 500;
 const warnsEvery = 4000;
 
+const inTheDraft = ({ to, quote }: Reply): DraftReply => ({ id: to.id, quote });
+
 /** What the person writes: draft, reply, edit, sending, cooldown. */
 export class Writing {
   readonly state = new BehaviorSubject<WritingState>({
@@ -63,10 +65,21 @@ export class Writing {
 
   start(): void {
     const { thread } = this;
-    thread.add(this.text.written.pipe(skip(1)).subscribe((text) => this.textChanged(text)));
+    thread.add(this.text.written.pipe(skip(1)).subscribe(() => this.textChanged()));
     // Also on coming back to the front: the same conversation may have been open on the page that covered it.
     thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.showTheDraft()));
     this.showTheDraft();
+    const replies = this.state.pipe(
+      map(({ reply }) => reply),
+      distinctUntilChanged(),
+      skip(1),
+    );
+    thread.add(replies.subscribe((reply) => this.keepTheDraft(reply && inTheDraft(reply))));
+    const listed = thread.state.pipe(
+      map(({ messages }) => messages),
+      distinctUntilChanged(),
+    );
+    thread.add(listed.subscribe((messages) => this.answerWhatTheDraftDoes(messages)));
     const drafts = ChatDrafts.of(thread.visit);
     thread.add(drafts.notStored.pipe(take(1)).subscribe(() => sendingToasts.draftNotStored()));
     const { conversation } = thread.inputs;
@@ -200,10 +213,24 @@ export class Writing {
     if (this.state.value.error === whileRestricted) this.update({ error: null });
   }
 
-  private textChanged(text: string): void {
-    const { edit, error } = this.state.value;
+  private textChanged(): void {
+    const { reply, error } = this.state.value;
     if (error) this.update({ error: null });
-    if (!edit) ChatDrafts.of(this.thread.visit).write(this.thread.inputs.conversation, text);
+    this.keepTheDraft(reply ? inTheDraft(reply) : undefined);
+  }
+
+  private keepTheDraft(reply?: DraftReply | null): void {
+    const { visit, inputs } = this.thread;
+    if (!this.state.value.edit) ChatDrafts.of(visit).write(inputs.conversation, this.text.value, reply);
+  }
+
+  /** As soon as that message is listed. */
+  private answerWhatTheDraftDoes(messages: readonly ChatMessage[]): void {
+    const { reply, edit } = this.state.value;
+    const kept =
+      reply || edit ? null : ChatDrafts.of(this.thread.visit).replyIn(this.thread.inputs.conversation);
+    const to = kept && messages.find(({ id, deleted }) => id === kept.id && !deleted);
+    if (to) this.update({ reply: { to, quote: kept.quote } });
   }
 
   /** The stored draft is the one truth: it waits there during an edit, and a refused text goes back into it. */
