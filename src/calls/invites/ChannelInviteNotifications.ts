@@ -59,19 +59,23 @@ export class ChannelInviteNotifications {
     if (invite.status !== 'pending') return false;
     const title = NoticeWords.format('notice.invite.title', { channel: invite.channelName });
     const body = NoticeWords.format('notice.invite.text', { name: invite.inviterName });
-    return this.ask({ ...invite, title, body }, store);
+    return this.ask({ ...invite, title, body }, store, this.answeredLast);
   }
 
   /** For an alert, which may come later than the answer to the invitation. */
-  async showAsked(asked: Asked, store = prefs()): Promise<boolean> {
-    return asked.invitationId !== this.answeredLast && this.ask(asked, store);
+  showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+    return this.ask(asked, store, 0);
   }
 
-  /** The app, the call watch and a push may bring one invitation in the same moment: only the first chimes. */
-  private ask(asked: Asked, store: SharedPrefsStorageService): Promise<boolean> {
-    return withLock('showing_an_invitation', async () => {
+  /**
+   * The app, the call watch and a push may bring one invitation in the same moment: only the first chimes, and none asks
+   * again after the answer to it. `answered` is the invitation whose answer was known before this one was brought.
+   */
+  private ask(asked: Asked, store: SharedPrefsStorageService, answered: number): Promise<boolean> {
+    return oneAtATime(async () => {
       await store.reload();
-      return this.raise(asked, store);
+      const isAnswered = asked.invitationId === this.answeredLast && answered !== this.answeredLast;
+      return !isAnswered && this.raise(asked, store);
     });
   }
 
@@ -103,16 +107,19 @@ export class ChannelInviteNotifications {
     return true;
   }
 
-  async takeDown(store = prefs()): Promise<void> {
-    this.askedLast = 0;
-    await LocalNotifications.cancel(notificationId);
-    if (!store.getStringValue(keys.owner)) return;
-    await write(store, [
-      [keys.owner, ''],
-      [keys.payload, ''],
-      [keys.title, ''],
-      [keys.raisedAt, ''],
-    ]);
+  /** One that is only just being shown goes, too. */
+  takeDown(store = prefs()): Promise<void> {
+    return oneAtATime(async () => {
+      this.askedLast = 0;
+      await LocalNotifications.cancel(notificationId);
+      if (!store.getStringValue(keys.owner)) return;
+      await write(store, [
+        [keys.owner, ''],
+        [keys.payload, ''],
+        [keys.title, ''],
+        [keys.raisedAt, ''],
+      ]);
+    });
   }
 
   /** Writes the press down, so that it is not lost when no page is open yet that could act on it. */
@@ -125,13 +132,17 @@ export class ChannelInviteNotifications {
     const isForThis = payload.startsWith(`${payloadStart}${waiting?.invitationId}|`);
     // On some phones, that the app opens for it counts as a press too, and must not take the answer's place.
     const isAnswered = waiting !== null && isForThis && InvitePress.isAnAnswer(waiting);
-    if (!isAnswered || InvitePress.isAnAnswer({ action })) await write(store, [[pendingActionKey, press]]);
+    const isTheLatest = !isAnswered || InvitePress.isAnAnswer({ action });
+    const writing = isTheLatest && write(store, [[pendingActionKey, press]]);
     const latest = InvitePress.waiting(store);
     if (latest && InvitePress.isAnAnswer(latest)) this.answeredLast = latest.invitationId;
+    await writing;
     await this.takeDown(store);
     this.pressed.next(press);
   }
 }
+
+const oneAtATime = <T>(work: () => Promise<T>): Promise<T> => withLock('showing_an_invitation', work);
 
 /** `isFelt`: it vibrates in place of the chime. */
 function notificationFor(

@@ -155,6 +155,33 @@ it('asks nobody again whose answer was faster than the alert', async () => {
   expect([notice, vi.mocked(CorvaneRinger.chime).mock.calls.length]).toEqual([null, 1]);
 });
 
+it('asks nobody again who answers while other roads are about to show the same invitation', async () => {
+  const phone = new ChannelInviteNotifications();
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const asked = { invitationId: id, channelId: '12', title: 'Valley team', body: 'Amara asks for you.' };
+  const { invite } = await new ChannelInvitesService(app).incomingOrUnreachable();
+  let phoneHasShownIt = () => {};
+  vi.mocked(LocalNotifications.show).mockImplementationOnce(async (shown) => {
+    notice = shown;
+    await new Promise<void>((resolve) => {
+      phoneHasShownIt = resolve;
+    });
+    return true;
+  });
+  const roads = [
+    phone.showAsked(asked, app.store),
+    phone.show(invite ?? expect.fail(), app.store),
+    phone.showAsked(asked, app.store),
+  ];
+  await vi.waitFor(() => expect(notice).not.toBeNull());
+  const pressing = phone.takePress(`invite|${id}|12`, 'invite-decline', app.store);
+  phoneHasShownIt();
+  expect(await Promise.all(roads)).toEqual([true, false, false]);
+  await pressing;
+  expect([notice, vi.mocked(CorvaneRinger.chime).mock.calls.length]).toEqual([null, 1]);
+  expect(ChannelInviteNotifications.standingRightNow(app.store)).toBe(false);
+});
+
 it('vibrates once in place of the chime where sounds are off', async () => {
   appLifecycle.next('hidden');
   await app.store.setBoolValue('sounds', false);
