@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
-import { operatorSendsNotice } from '../server/notices/verbs.fixture.ts';
+import { operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { message } from './chatting.ts';
@@ -118,6 +118,8 @@ it('shows an SOS, a call and a notice on a locked phone that has sixty messages'
     expect.arrayContaining(['Priya needs help', 'Leave the valley', 'Diego Fuentes']),
   );
   colleagueHangsUp(server, 'diego');
+  // It would open over whoever signs in next.
+  operatorStopsNotice(server, notice_id);
 });
 
 it('asks its questions once, rings and invites once, and follows the accounts of the phone', async () => {
