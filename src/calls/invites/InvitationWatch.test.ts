@@ -234,6 +234,23 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
   expect(opened).toHaveLength(2);
 });
 
+it('shows a card for each invitation beside an SOS, however soon one follows another', async () => {
+  vi.mocked(AppNotifications.instance.show).mockRestore();
+  onTestFinished(AppNotifications.instance.hostIsPresent());
+  const shown = () => AppNotifications.instance.showing.value.map(({ message }) => message);
+  OnTheAir.instance.hold('a', 'sos');
+  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  asksOnto(server, 'amara', 'jonas', '12');
+  const watch = await watching();
+  expect(shown()).toEqual(['Amara Okafor is asking you to join Valley team']);
+  AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);
+  await watch.look();
+  expect(shown()).toEqual([]);
+  asksOnto(server, 'priya', 'jonas', '12');
+  await watch.look();
+  expect(shown()).toEqual(['Priya Nair is asking you to join Valley team']);
+});
+
 it('shows a card, and no page, for whoever asks again after two refusals', async () => {
   for (const _ of [1, 2]) TurnedDown.of(app.visit).note('Amara Okafor');
   asksOnto(server, 'amara', 'jonas', '12');

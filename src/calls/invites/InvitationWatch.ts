@@ -164,6 +164,8 @@ export class InvitationWatch {
   private showTheCard(invite: ChannelInvite, duration: number): void {
     const { invitationId, inviterName, channelName, channelId } = invite;
     if (this.hadACard === invitationId) return;
+    // Another one is news, however soon it comes.
+    this.takeTheCardBack();
     this.hadACard = invitationId;
     void notices.takeDown(this.store);
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
