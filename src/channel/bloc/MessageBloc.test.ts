@@ -106,3 +106,14 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   expect(bloc.messages).toEqual([from('me', 'Here')]);
   expect(playSent).toHaveBeenCalledOnce();
 });
+
+it('keeps what others wrote, however much one person writes', () => {
+  const { bloc, messages } = onAChannel();
+  messages.next(from('mei', 'Avalanche on the north face'));
+  for (let count = 0; count < 1500; count++) messages.next(from('kim', `${count}`));
+  expect(bloc.messages.length).toBe(1000);
+  expect(bloc.messages.map(({ message }) => message).slice(0, 2)).toEqual([
+    'Avalanche on the north face',
+    '501',
+  ]);
+});

@@ -129,7 +129,19 @@ class Conversation<Message extends PttMessage> {
       this.comingBack.splice(own, 1);
       return false;
     }
-    this.messages = [...this.messages, message].slice(-mostKept);
+    this.messages = withinTheLimit([...this.messages, message]);
     return true;
   }
+}
+
+/** Whoever writes hundreds drives out their own lines, and nobody else's. */
+function withinTheLimit<Message extends PttMessage>(messages: readonly Message[]): readonly Message[] {
+  if (messages.length <= mostKept) return messages;
+  const counts = new Map<string | null, number>();
+  for (const { socketId } of messages) counts.set(socketId, (counts.get(socketId) ?? 0) + 1);
+  const most = Math.max(...counts.values());
+  return messages.toSpliced(
+    messages.findIndex(({ socketId }) => counts.get(socketId) === most),
+    1,
+  );
 }

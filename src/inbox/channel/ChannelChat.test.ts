@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import { Subject, skip } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -9,6 +9,7 @@ import type { PrivatePttMessage } from '../../channel/records/PrivatePttMessage.
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelChat, type ChatPartner } from './ChannelChat.ts';
 
@@ -102,4 +103,24 @@ it('says of a guest that they are one, and warns of a reserved name', async () =
   // The directory is only asked once they have come.
   names.rememberAll([{ id: 4, name: 'System Bot', handle: '', role: 'Guest' }]);
   expect(chat.lines.value).toMatchObject([{ name: 'System Bot (Guest)', posesAsTheSystem: true }]);
+});
+
+it('is drawn once for all that a program writes at a time, each line anew only if it is', async () => {
+  const { chat, messages, shown } = await open(null);
+  const write = (message: string) => messages.next({ ...kim, room: 'harbour', message });
+  write('First');
+  const [first] = chat.lines.value;
+  const draw = vi.fn();
+  const drawing = chat.lines.pipe(skip(1)).subscribe(draw);
+  onTestFinished(() => drawing.unsubscribe());
+  TheAnswerComesFirst.isAwaited();
+  for (let count = 0; count < 1100; count++) write(`${count}`);
+  expect(draw).not.toHaveBeenCalled();
+  TheAnswerComesFirst.isThere();
+  expect(draw).toHaveBeenCalledOnce();
+  expect(shown().at(-1)).toBe('1099');
+  const ids = chat.lines.value.map(({ id }) => id);
+  expect(ids).not.toContain(first?.id);
+  write('Last');
+  expect(chat.lines.value.map(({ id }) => id).slice(0, -1)).toEqual(ids.slice(1));
 });

@@ -1,4 +1,4 @@
-import { BehaviorSubject, merge, type Subscription } from 'rxjs';
+import { BehaviorSubject, merge, Subscription } from 'rxjs';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
@@ -8,6 +8,7 @@ import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { follow } from '../../ui/useValue.ts';
 import {
   type ChatAttempt,
   type Cli008ChatWorkflowDecision,
@@ -17,6 +18,7 @@ import {
 export type ChatPartner = Pick<Participant, 'socketId' | 'name'>;
 
 export interface ChatLine {
+  readonly id: number;
   readonly name: string;
   readonly text: string;
   readonly mine: boolean;
@@ -32,6 +34,9 @@ export class ChannelChat {
 
   private readonly holder: MessageBloc;
   private readonly store: SharedPrefsStorageService;
+  /** The messages come without any. */
+  private readonly ids = new WeakMap<PttMessage, number>();
+  private nextId = 0;
   private lastSend: number | null = null;
   private ticker: ReturnType<typeof setTimeout> | undefined;
 
@@ -43,11 +48,12 @@ export class ChannelChat {
   }
 
   follow(): Subscription {
-    const following = merge(this.holder.state, DirectoryNames.instance.changes).subscribe(() =>
-      this.takeMessages(),
-    );
-    following.add(() => clearTimeout(this.ticker));
-    return following;
+    const { holder, takeMessages } = this;
+    const stop = follow(merge(holder.state, DirectoryNames.instance.changes), takeMessages);
+    return new Subscription(() => {
+      stop();
+      clearTimeout(this.ticker);
+    });
   }
 
   decide(text: string): Cli008ChatWorkflowDecision {
@@ -74,7 +80,7 @@ export class ChannelChat {
   }
 
   /** Those of the channel that the person is on now. */
-  takeMessages(): void {
+  readonly takeMessages = (): void => {
     const { holder, partner } = this;
     const room = joinedChannelId(this.store);
     const all: readonly PttMessage[] = partner
@@ -87,9 +93,11 @@ export class ChannelChat {
     this.lines.next(
       all
         .filter((one) => one.room === room)
-        .map(({ name, message, socketId }) => {
+        .map((one) => {
+          const { name, message, socketId } = one;
           const mine = holder.isOwn(socketId);
           return {
+            id: this.idOf(one),
             name: DirectoryNames.instance.nameOver(socketId, name ?? ''),
             text: message ?? '',
             mine,
@@ -97,6 +105,12 @@ export class ChannelChat {
           };
         }),
     );
+  };
+
+  private idOf(message: PttMessage): number {
+    const id = this.ids.get(message) ?? this.nextId++;
+    this.ids.set(message, id);
+    return id;
   }
 
   private countDown(): void {

@@ -1,9 +1,10 @@
+import { memo } from 'react';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import type { ChatLine } from './ChannelChat.ts';
 import styles from './ChatLineBubble.module.css';
 
-export function ChatLineBubble({ mine, name, text, posesAsTheSystem }: ChatLine) {
+export const ChatLineBubble = memo(function ChatLineBubble({ mine, name, text, posesAsTheSystem }: ChatLine) {
   return (
     <div className={styles.bubble} data-mine={mine || undefined}>
       <span className={styles.name}>
@@ -15,4 +16,4 @@ export function ChatLineBubble({ mine, name, text, posesAsTheSystem }: ChatLine)
       </p>
     </div>
   );
-}
+});

@@ -11,7 +11,7 @@ import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { PageBackground } from '../../ui/theme/PageBackground.tsx';
-import { useValue } from '../../ui/useValue.ts';
+import { follow, useValue } from '../../ui/useValue.ts';
 import { ChannelChat, type ChatPartner } from './ChannelChat.ts';
 import { ChannelChatComposer } from './ChannelChatComposer.tsx';
 import { ChatLineBubble } from './ChatLineBubble.tsx';
@@ -23,7 +23,7 @@ export function ChatScreen() {
   const [chat] = useState(() => new ChannelChat(partnerIn(state), getIt.get(MessageBloc), prefs()));
   useEffect(() => {
     const following = chat.follow();
-    following.add(getIt.get(SocketBloc).state.subscribe(() => chat.takeMessages()));
+    following.add(follow(getIt.get(SocketBloc).state, chat.takeMessages));
     return () => following.unsubscribe();
   }, [chat]);
   const lines = useValue(chat.lines);
@@ -37,9 +37,8 @@ export function ChatScreen() {
         ) : (
           <div className={styles.scroller}>
             <div className={styles.lines} role="log">
-              {lines.map((line, place) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: these texts have no ids, and their bubbles no state
-                <ChatLineBubble key={place} {...line} />
+              {lines.map((line) => (
+                <ChatLineBubble key={line.id} {...line} />
               ))}
             </div>
           </div>
