@@ -13,6 +13,8 @@ export function photoLibrary(wire: HostWire, files: ReturnType<typeof phoneFiles
     choosesMore: [] as SampleName[],
     /** Null: the person leaves the camera without a photo. */
     cameraSees: 'hut.jpg' as SampleName | null,
+    /** Taken while the page was gone. */
+    kept: null as SampleName | null,
   };
   const itemsOf = (kinds: unknown) =>
     library.items
@@ -40,6 +42,13 @@ export function photoLibrary(wire: HostWire, files: ReturnType<typeof phoneFiles
     },
     file: ({ id }) => serve(`/photos/${id}`, library.items[Number(id)]),
   });
-  wire.answer('corvane/camera', { takePhoto: () => serve('/cache/camera', library.cameraSees) });
+  wire.answer('corvane/camera', {
+    takePhoto: () => serve('/cache/camera', library.cameraSees),
+    takeKept() {
+      const { kept } = library;
+      library.kept = null;
+      return serve('/cache/camera', kept);
+    },
+  });
   return library;
 }

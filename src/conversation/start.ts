@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { PhotoUnderWay } from './attach/PhotoUnderWay.ts';
 import { Outbox } from './composer/Outbox.ts';
 import { resumeUnsent } from './composer/resumeUnsent.ts';
 import { goOnWithCallsForHelp, nameLateCallsForHelp } from './help/callsForHelpCutOff.ts';
@@ -10,7 +11,7 @@ const inEachOutbox = (send: (outbox: Outbox) => Promise<void>) =>
 /** Their composer is empty: whoever goes takes all that they wrote for sent. */
 export const conversation: SubjectStart = {
   accountCame: { unsentWords: resumeUnsent, callsForHelp: goOnWithCallsForHelp },
-  accountSettled: { callsForHelp: nameLateCallsForHelp },
+  accountSettled: { callsForHelp: nameLateCallsForHelp, photoUnderWay: PhotoUnderWay.goOn },
   wentAway: {
     unsentWords: (_shell, state) =>
       inEachOutbox((outbox) => (state === 'detached' ? outbox.sendAtOnce() : outbox.sendWhatWaits())),

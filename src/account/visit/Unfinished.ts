@@ -14,6 +14,7 @@ type Kind =
   | 'unfinished_call'
   | 'unfinished_help'
   | 'unfinished_join'
+  | 'unfinished_photo'
   | 'unfinished_sending';
 
 export interface Pressed {

@@ -24,7 +24,7 @@ beforeEach(async () => {
   vi.spyOn(ImageCompressor, 'compressFile').mockImplementation(async (picture) => picture);
 });
 
-/** A file, an album, a report and the camera. */
+/** A file, an album and a report. */
 function sendAll(work: () => Promise<unknown>) {
   const { visit } = account;
   const file = new File(['x'], 'plan.pdf');
@@ -44,7 +44,6 @@ function sendAll(work: () => Promise<unknown>) {
       options: unprotected,
     }),
     sayIfCutOff(visit, { thing: 'report' }, work),
-    sayIfCutOff(visit, { thing: 'photo' }, work),
   ]);
 }
 
@@ -52,12 +51,9 @@ it('names in one sentence what ended with a killed page, until they have read it
   account.answer = () => new Promise(() => {});
   void sendAll(() => new Promise(() => {}));
   await account.killThePage();
-  const sentences = [
-    'No photo came back from the camera.',
-    'This may not have arrived: plan.pdf, 2 pictures, your report.',
-  ];
+  const sentences = ['This may not have arrived: plan.pdf, 2 pictures, your report.'];
   // The old page still says something here.
-  expect(said.splice(0).slice(-2)).toEqual(sentences);
+  expect(said.splice(0).slice(-1)).toEqual(sentences);
   await account.killThePage();
   expect(said.splice(0)).toEqual(sentences);
   read();

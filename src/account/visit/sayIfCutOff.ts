@@ -20,7 +20,7 @@ const words = {
 type Thing = keyof typeof words;
 
 /** A file has its own name. */
-export type SentThing = { readonly thing: Thing | 'photo' } | { readonly name: string };
+export type SentThing = { readonly thing: Thing } | { readonly name: string };
 
 const isAThing = (text: string | null): text is Thing => text !== null && Object.hasOwn(words, text);
 
@@ -47,12 +47,8 @@ export async function sayIfCutOff<T>(
 export function sayWhatWasCutOff(visit: AccountVisit): void {
   const unfinished = Unfinished.of(visit);
   const left = unfinished.take('unfinished_sending');
-  const photos = left.filter(({ what }) => what.thing === 'photo');
-  if (photos.length > 0)
-    AppNotifications.instance.warning(t('chat.noPhotoCameBack'), { news: unfinished.untilRead(photos) });
-  const others = left.filter((one) => !photos.includes(one));
   const counts = new Map<string, number>();
-  for (const { what } of others) {
+  for (const { what } of left) {
     const thing = readText(what.thing);
     const name = isAThing(thing) ? thing : readText(what.name);
     if (name) counts.set(name, (counts.get(name) ?? 0) + 1);
@@ -62,7 +58,7 @@ export function sayWhatWasCutOff(visit: AccountVisit): void {
   );
   if (things.length > 0)
     AppNotifications.instance.warning(t('chat.cutOff', { things }), {
-      news: unfinished.untilRead(others),
+      news: unfinished.untilRead(left),
       duration: 10_000,
     });
 }

@@ -1,8 +1,7 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map } from 'rxjs';
 import Attach from '~icons/material-symbols/attach-file-rounded';
 import { valueOrNull } from '../../chat/ChatResult.ts';
-import { leavesADoubt } from '../../chat/uploads/AttachmentSendError.ts';
-import { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
+import type { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
 import { ago } from '../../host/ago.ts';
@@ -20,6 +19,7 @@ import { lookOfAKind } from './lookOfAKind.ts';
 import { unprotected } from './PhotoSendOptions.ts';
 import { SendingTogether } from './SendingTogether.ts';
 import { standsInFor } from './SendOnItsWay.ts';
+import { sayItWasNotSent } from './sayItWasNotSent.ts';
 import { sendTheirCard, sendThePlace } from './sendPlacesAndCards.ts';
 import type { AttachmentPicked } from './sheet/AttachmentPicked.ts';
 import { askWhatToAttach } from './sheet/askWhatToAttach.tsx';
@@ -183,10 +183,7 @@ export class Attaching {
   private tellIfUnseen(failed: PendingAttachment | null): void {
     const { isClosed, inFront, inputs } = this.thread;
     if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
-    const { word, icon } = lookOfAKind[failed.kind];
-    const isUnsure = failed.failure && leavesADoubt(failed.failure);
-    const why = isUnsure ? 'may not have been sent.' : `not sent. ${PendingAttachment.message(failed)}`;
-    AppNotifications.instance.error(`${word} ${why}`, { icon });
+    sayItWasNotSent(failed);
     if (!inputs.mayRead) this.drop(failed);
   }
 }

@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import Send from '~icons/material-symbols/send-rounded';
-import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
-import { sayIfCutOff } from '../../../account/visit/sayIfCutOff.ts';
 import { cameraChannel } from '../../../host/channels/cameraChannel.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
@@ -20,6 +18,7 @@ export interface InAppGallerySheetProps {
   /** Whether the camera tile is shown. */
   camera: boolean;
   onPicked: (pick: GalleryPick) => void;
+  takePhoto: () => Promise<File | null>;
   onPhotoTaken: (photo: File) => void;
   /** For a sheet that grows to make room for the keyboard. */
   onCaptionTap?: (() => void) | undefined;
@@ -27,7 +26,7 @@ export interface InAppGallerySheetProps {
 
 /** Pictures and videos of this device to choose from. It fills the height that it is given. */
 export function InAppGallerySheet(props: InAppGallerySheetProps) {
-  const { picturesAllowed, videosAllowed, camera, onPicked, onPhotoTaken, onCaptionTap } = props;
+  const { picturesAllowed, videosAllowed, camera, onPicked, takePhoto, onPhotoTaken, onCaptionTap } = props;
   const [picking] = useState(() => new GalleryPicking(picturesAllowed, videosAllowed));
   const { chosen } = useValue(picking.state);
   const [caption, setCaption] = useState('');
@@ -52,8 +51,7 @@ export function InAppGallerySheet(props: InAppGallerySheetProps) {
   }
 
   async function takeOne() {
-    // The phone often kills the app's page behind its camera.
-    const photo = await sayIfCutOff(AccountVisit.current.value, { thing: 'photo' }, cameraChannel.takePhoto);
+    const photo = await takePhoto();
     if (photo && panel.current) onPhotoTaken(photo);
   }
 

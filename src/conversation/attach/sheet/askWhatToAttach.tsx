@@ -4,6 +4,7 @@ import { showDialog, showSheetOrDialog } from '../../../ui/layout/modals.ts';
 import { whileOpen } from '../../actions/whileOpen.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { AttachmentOptions } from '../AttachmentOptions.ts';
+import { PhotoUnderWay } from '../PhotoUnderWay.ts';
 import { AttachmentPanel, type AttachmentPanelProps } from './AttachmentPanel.tsx';
 import type { AttachmentPicked } from './AttachmentPicked.ts';
 import { attachmentChoices } from './attachmentChoices.ts';
@@ -23,7 +24,14 @@ export async function askWhatToAttach(
   if (!first) return undefined;
   const panel = (grow?: () => void) =>
     whileOpen<AttachmentPicked>(thread, (close) => (
-      <AttachmentPanel first={first} options={options} loadPeople={loadPeople} onPicked={close} grow={grow} />
+      <AttachmentPanel
+        first={first}
+        options={options}
+        loadPeople={loadPeople}
+        takePhoto={() => PhotoUnderWay.take(thread)}
+        onPicked={close}
+        grow={grow}
+      />
     ));
   if (!BaseResponsiveFramework.isSmallThanTablet()) return showDialog(panel(), { label, maxWidth: 520 });
 

@@ -19,6 +19,7 @@ export const chat = {
   'cutOff.forwarded': 'what you passed on',
   'cutOff.report': 'your report',
   'cutOff.password': 'your new password',
+  photoGoesOn: 'The photo that you took is being sent.',
   noPhotoCameBack: 'No photo came back from the camera.',
   groupLeft: 'You are no longer in {name}.',
   groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',

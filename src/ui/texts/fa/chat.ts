@@ -19,6 +19,7 @@ export const chat = {
   'cutOff.forwarded': 'آنچه بازفرستادید',
   'cutOff.report': 'گزارش شما',
   'cutOff.password': 'گذرواژه جدید شما',
+  photoGoesOn: 'عکسی که گرفتید در حال ارسال است.',
   noPhotoCameBack: 'هیچ عکسی از دوربین برنگشت.',
   groupLeft: 'شما دیگر در {name} نیستید.',
   groupLeftWithADraft: 'شما دیگر در {name} نیستید. آنچه آنجا می‌نوشتید نگه داشته شده است.',
