@@ -213,13 +213,19 @@ describe('a whisper to this person', () => {
   }
 
   it('is heard alone until it ends', async () => {
-    const { service, heard, focus, session } = await listening();
+    const { service, heard, focus, session, store } = await listening();
     service.tell('ptt-whispering', whisper);
     expect(focus.mock.calls).toEqual([['p1']]);
     service.tell('ptt-end-whispering', { socket_id: 'eve', target: 'ben' });
     expect(heard).toEqual(['Ada']);
     service.tell('ptt-end-whispering', { socket_id: 'ada' });
     expect(heard).toEqual(['Ada', 'end']);
+
+    await store.setStringValue('socket_id', 'before the break');
+    service.tell('ptt-whispering', { ...whisper, target: 'before the break' });
+    await store.setStringValue('socket_id', 'socket-1');
+    service.tell('ptt-end-whispering', { socket_id: 'ada', target: 'before the break' });
+    expect(heard.splice(2)).toEqual(['Ada', 'end']);
 
     service.tell('ptt-whispering', whisper);
     session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });

@@ -107,17 +107,20 @@ export class Whispers extends StayPart {
     const json = readObject(payload);
     const whisperer = textForm(json?.socket_id).trim();
     const target = textForm(json?.target).trim();
-    const { line, own } = this;
+    const { line, own, stay } = this;
     const socket_id = line.socket?.id ?? null;
     if (whisperer && whisperer === socket_id) {
       const reason = textForm(json?.reason);
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
       // By now, they may whisper to somebody else.
       if (!target || !own || target === own.target) this.serviceEnded('whisper_ended_by_service', reason);
-    } else if (!target || whisperIsAddressedTo(target, socket_id, line.socketId)) {
-      // Some services tell everybody of each whisper.
-      this.whisperToMeEnded();
+      return;
     }
+    // Some services tell everybody of each whisper. This person's id may be another one than at its beginning.
+    const isForMe =
+      target === stay.events.whisperToMe.value?.target.trim() ||
+      whisperIsAddressedTo(target, socket_id, line.socketId);
+    if (isForMe || !target) this.whisperToMeEnded();
   }
 
   whisperStatusArrived(payload: unknown): void {
