@@ -407,3 +407,76 @@ it('whoever calls for help is heard and found by everybody until they end it, an
   }
   expect(wrong.join('\n')).toBe('');
 }, 3_600_000);
+
+async function begin(name: string, admit: Device['admit']): Promise<Device> {
+  const device = new Device(name, admit);
+  await device.store();
+  await device.open();
+  return device;
+}
+
+const comesOnTheChannel = async (device: Device) => {
+  while (!device.isOnTheChannel) await pass(0.01);
+};
+
+interface Three {
+  phone: Device;
+  computer: Device;
+  colleague: Device;
+}
+
+it.each<[string, from: number, (three: Three, moment: number) => Promise<unknown>]>([
+  [
+    'an earlier one is told as over that was ended on their phone without a line',
+    4.9,
+    async ({ phone, computer }, moment) => {
+      phone.app?.bloc.userSosStart();
+      await pass(3);
+      phone.air.isDead = true;
+      phone.app?.bloc.userSosEnd();
+      await pass(40);
+      phone.air.isDead = false;
+      await comesOnTheChannel(phone);
+      await pass(moment);
+      computer.app?.bloc.userSosStart();
+    },
+  ],
+  [
+    'the one on their phone ends, while a newcomer is told of both',
+    3.02,
+    async ({ phone, computer, colleague }, moment) => {
+      computer.app?.bloc.userSosStart();
+      await pass(5);
+      phone.app?.bloc.userSosStart();
+      await pass(5);
+      colleague.close();
+      await pass(5);
+      await colleague.open();
+      await comesOnTheChannel(colleague);
+      await pass(moment);
+      phone.app?.bloc.userSosEnd();
+    },
+  ],
+])(
+  'an SOS goes on when in the same moment %s',
+  async (_what, from, happens) => {
+    for (const later of [0, 0.03, 0.06]) {
+      // It knows one call a person.
+      const { admit } = beginTheService(true);
+      const phone = await begin("Ada's phone", admit);
+      const computer = await begin("Ada's computer", admit);
+      const colleague = await begin("Ben's computer", admit);
+      await pass(10);
+      await happens({ phone, computer, colleague }, from + later);
+      await pass(30);
+      expect([computer.app?.ownSos, computer.app?.isHeard]).toEqual(['live', true]);
+      expect(colleague.app?.calls).not.toEqual([]);
+      computer.app?.bloc.userSosEnd();
+      await pass(30);
+      expect(colleague.app?.calls).toEqual([]);
+      for (const one of [phone, computer, colleague]) one.close();
+      vi.clearAllTimers();
+    }
+  },
+  60_000,
+);
