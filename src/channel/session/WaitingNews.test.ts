@@ -10,6 +10,8 @@ const of = (socket_id: string) => ({
   isSafe: (request_id: string) => event('ptt-end-sos', { socket_id, request_id }),
   comes: (name = '') => event('new-participant-joined', { socket_id, name }),
   goes: () => event('peer-disconnected', { socket_id }),
+  opens: (producerId: string) => event('ptt-new-producer', { socket_id, producerId }),
+  closes: (producer_id: string) => event('producer-closed', { socket_id, producer_id }),
   writes: (message: string) => event('ptt-message', { socket_id, message }),
   reacts: (reaction: string) => event('ptt-reaction', { socket_id, reaction }),
 });
@@ -40,6 +42,11 @@ it.each<[string, string[], string[]]>([
     [mei.calls('1'), jonas.calls('2')],
   ],
   ['who came, left and came again', [jonas.comes('A'), jonas.goes(), jonas.comes('B')], [jonas.comes('B')]],
+  [
+    'a voice that has gone, but no other of theirs',
+    [jonas.opens('1'), jonas.opens('2'), jonas.closes('1')],
+    [jonas.opens('2'), jonas.closes('1')],
+  ],
 ])('leaves out %s', (_what, came, left) => {
   expect(heard(...came)).toEqual(left);
 });

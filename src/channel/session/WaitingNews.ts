@@ -1,4 +1,5 @@
 import { readJson, readList, readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
 
 interface Subject {
@@ -21,12 +22,20 @@ const theirs = (what: string): About => {
   return (payload) => socketIdIn(payload) !== '' && `${what} ${socketIdIn(payload)}`;
 };
 
-/** What begins, and what ends it. Nobody needs to hear of what was over before they could. */
-const beginnings: Readonly<Record<string, About>> = {
+const stream: About = (payload) => {
+  const { producer, producerId, producer_id } = readObject(payload) ?? {};
+  const id = textForm(producer ?? producerId ?? producer_id).trim();
+  return id !== '' && `stream ${id}`;
+};
+
+/** After these, nothing that was told of it before matters. */
+const wholeNews: Readonly<Record<string, About>> = {
   'user-pushed-ptt-button': theFloor,
   'ptt-whispering': theirs('whisper'),
   'ptt-start-sos': theirs('sos'),
   'new-participant-joined': theirs('member'),
+  'ptt-new-producer': stream,
+  'producer-closed': stream,
   'ptt-reaction': theirs('reaction'),
   'ptt-hand-status': theirs('hand'),
   'ptt-speaker-status': theirs('microphone'),
@@ -36,7 +45,8 @@ const beginnings: Readonly<Record<string, About>> = {
   'user-location': theirs('place'),
 };
 
-const ends: typeof beginnings = {
+/** These are about what the page knows of, or about what has begun since. */
+const ends: typeof wholeNews = {
   'user-released-ptt-button': theFloor,
   'ptt-end-whispering': theirs('whisper'),
   'ptt-end-sos': theirs('sos'),
@@ -74,10 +84,10 @@ export class WaitingNews {
 function subjectOf(text: string): Subject | null {
   // An event as Socket.IO writes it.
   const event = /^42\["([^"]+)"/.exec(text)?.[1] ?? '';
-  const subject = beginnings[event] ?? ends[event];
+  const subject = wholeNews[event] ?? ends[event];
   if (!subject) return null;
   const [, payload] = readList(readJson(text.slice(2)));
   const about = subject(payload);
   const hasPlace = !!readObject(payload)?.location;
-  return about ? { about, isWhole: event in beginnings, hasPlace } : null;
+  return about ? { about, isWhole: event in wholeNews, hasPlace } : null;
 }

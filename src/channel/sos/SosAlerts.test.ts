@@ -25,6 +25,8 @@ it('silences whoever speaks for the calls of others, and follows them to their e
   service.tell('ptt-start-sos', ben);
   service.tell('ptt-end-sos', ben);
   expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
+  // Anybody may tell hundreds of ends of what nobody heard of.
+  service.tell('ptt-end-sos', ben);
   service.tell('ptt-end-sos', { socket_id: 'ada' });
   expect([alerts(), floor().status]).toEqual([[], 'idle']);
   expect(lists).toEqual([1, 1, 2, -1, -0]);

@@ -133,9 +133,10 @@ export class SosAlerts extends StayPart {
 
   private takeOff(isMeant: (alert: SosAlert) => boolean): void {
     const { state, stay } = this;
-    state.activeSos = state.activeSos.filter((one) => !isMeant(one));
+    const before = state.activeSos;
+    state.activeSos = before.filter((one) => !isMeant(one));
     this.settleTheFloor();
-    stay.events.sosEnded.next(state.activeSos);
+    if (state.activeSos.length < before.length) stay.events.sosEnded.next(state.activeSos);
   }
 
   /** Somebody in distress is heard from now on, or no longer. What others may say meanwhile is up to the service. */
