@@ -10,8 +10,8 @@ import { LaterCode } from '../ui/LaterCode.ts';
 import { useValue } from '../ui/useValue.ts';
 import styles from './AppStartup.module.css';
 import type { Startup } from './Startup.ts';
+import { theApp } from './theApp.ts';
 
-const app = new LaterCode(() => import('./MyApp.tsx'));
 const elsewhere = new LaterCode(() => import('./OpenInAnotherWindow.tsx'));
 const gate = new LaterCode(() => import('../entry/AppGateApp.tsx'));
 
@@ -42,7 +42,7 @@ export function AppStartup({ startup }: { startup: Startup }) {
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   if (phase === 'ready') {
     return (
-      <WhenLoaded later={app} meanwhile={<StartupSplash />}>
+      <WhenLoaded later={theApp} meanwhile={<StartupSplash />}>
         {({ MyApp }) => <MyApp />}
       </WhenLoaded>
     );

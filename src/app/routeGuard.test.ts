@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { guard } from './routeGuard.ts';
+import { guard, whereTheAppBegins } from './routeGuard.ts';
 
 let store: SharedPrefsStorageService;
 const goTo = (location: string) => guard(store, new URL(location, 'https://corvane.localhost'));
@@ -52,6 +52,14 @@ describe('without a trusted server', () => {
     ['/change_password', '/server_setup'],
     ['/ptt', '/server_setup'],
   ])('%s goes to %s', (from, to) => expect(goTo(from)).toBe(to));
+});
+
+it('begins at the sign-in on a device without a server, and else where that is asked', async () => {
+  expect(whereTheAppBegins(store)).toBe('/server_setup');
+  await trustAServer();
+  expect(whereTheAppBegins(store)).toBe('/');
+  await BootstrapRouteGuard.clearActiveBootstrap(store);
+  expect(whereTheAppBegins(store)).toBe('/server_setup');
 });
 
 describe('signed out', () => {

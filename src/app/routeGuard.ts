@@ -18,6 +18,10 @@ export const isAddAccountRequest = (query: URLSearchParams): boolean => query.ge
 export const setupPageFor = ({ value, source }: CustomerProfileImport): string =>
   `/server_setup?${new URLSearchParams({ import: value, source })}`;
 
+/** The entry asks the server in force, and lets in whoever is signed in there. A new device has neither. */
+export const whereTheAppBegins = (store: SharedPrefsStorageService): '/' | '/server_setup' =>
+  store.hasKey('active_server_id') || store.getBoolValue('is_user_login') ? '/' : '/server_setup';
+
 /** Where to go instead of this location, or null to stay. The first rule that knows better decides. */
 export function guard(
   store: SharedPrefsStorageService,

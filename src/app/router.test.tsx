@@ -18,6 +18,7 @@ vi.mock('../entry/SplashScreen.tsx', () => ({ SplashScreen: () => 'a page that w
 it('leaves a page that cannot be drawn behind when the person goes on', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'harbour');
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
   const router = getGoRouter();
   render(<RouterProvider router={router} />);

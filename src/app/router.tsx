@@ -23,7 +23,7 @@ import { Pages } from '../ui/pages/Pages.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { PageDidNotLoad } from './PageDidNotLoad.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
-import { guard } from './routeGuard.ts';
+import { guard, whereTheAppBegins } from './routeGuard.ts';
 import { SupportIndicator } from './SupportIndicator.tsx';
 
 /** They stand in the frame's place. */
@@ -105,10 +105,11 @@ function makeRouter() {
       ErrorBoundary: BuildErrorFallback,
       HydrateFallback: StartupSplash,
       loader({ request, params }) {
-        const isUnknown = '*' in params;
-        const instead = guard(prefs(), new URL(request.url)) ?? (isUnknown ? '/' : null);
+        const url = new URL(request.url);
+        const isForTheEntry = url.pathname === '/' || '*' in params;
+        const instead = guard(prefs(), url) ?? (isForTheEntry ? whereTheAppBegins(prefs()) : null);
         // Back would otherwise lead to the refused address, and from there to the same page again.
-        return instead ? replace(instead) : null;
+        return instead && instead !== url.pathname ? replace(instead) : null;
       },
       shouldRevalidate: () => true,
       // The guard sees only addresses that some route takes.

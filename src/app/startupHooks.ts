@@ -22,6 +22,7 @@ import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
 import { configureDependencies } from './dependencies.ts';
 import { reportWhenWeCan, traceAFailure } from './guardedZone.ts';
 import type { StartupHooks } from './Startup.ts';
+import { theApp } from './theApp.ts';
 
 const latestVersion = new AskedEarly(() => AnUpdateOnOffer.ask());
 
@@ -31,7 +32,7 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    await Promise.all([import('./MyApp.tsx'), readWhatIsSaved()]);
+    await Promise.all([theApp.load(), readWhatIsSaved()]);
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
