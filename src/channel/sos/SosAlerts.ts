@@ -213,11 +213,17 @@ export class SosAlerts extends StayPart {
     return userId !== null && alert.userId === userId && !this.isHere(alert);
   }
 
+  /** Any of theirs may tell the service of an end. */
+  get haveMyOtherDevicesHere(): boolean {
+    const { participants } = this.state;
+    return participants.some((one) => !this.isFromHere(one) && isTheSamePerson(one, this.me));
+  }
+
   private get onMyOtherDevices(): readonly SosAlert[] {
     return this.ofColleagues.filter((alert) => this.isMine(alert));
   }
 
-  private isFromHere({ socketId }: SosModel): boolean {
+  private isFromHere({ socketId }: SosModel | Participant): boolean {
     return this.line.isOwnSocket(socketId);
   }
 

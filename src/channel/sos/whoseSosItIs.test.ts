@@ -317,6 +317,14 @@ it('goes on when the service takes the end of an earlier one for it, and stops w
   expect([stands.at(-1), isOpen(), started().length, ended()]).toEqual(['stopped', false, 3, []]);
 });
 
+it('that somebody ends while none of their other devices is there stops at once', async () => {
+  const { sos, service, stands } = await onTheComputer();
+  service.tell('peer-disconnected', phone);
+  await sos.sosStart();
+  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  expect(stands.at(-1)).toBe('stopped');
+});
+
 it('is told again when the service may have ended it with one on another device that nobody here knows', async () => {
   const { sos, service, started } = await onTheComputer();
   await sos.sosStart();
