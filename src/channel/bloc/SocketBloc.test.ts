@@ -98,6 +98,20 @@ describe('joining', () => {
     expect(notice.at(-1)).toEqual(onTheWay);
   });
 
+  it('says there, too, who calls for help on a channel whose floor is free, and when that is over', async () => {
+    const { service, join } = await person();
+    const notice: string[] = [];
+    vi.spyOn(phone, 'updateStatus').mockImplementation((status) => void notice.push(status));
+    await join();
+    const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada' };
+    service.tell('ptt-start-sos', ada);
+    // Somebody else has spoken meanwhile.
+    service.tell('user-released-ptt-button', { room: 'harbour', name: 'Ben', socket_id: 'ben' });
+    expect(notice.at(-1)).toBe('Ada needs help');
+    service.tell('ptt-end-sos', ada);
+    expect(notice.at(-1)).toBe("You're on the channel. Ready when you are.");
+  });
+
   it('renews a session that has ended, once, without a word', async () => {
     const renew = vi.spyOn(SessionRenewal, 'renew').mockResolvedValue('renewed');
     const { states, join, requestRtcAdmission, bloc } = await person();

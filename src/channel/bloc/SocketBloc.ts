@@ -89,6 +89,7 @@ export class SocketBloc {
         this.floor,
         session.whisperToMe,
         session.whisperingTo,
+        this.sosCalls,
         AudioRouteController.instance.changes,
       ).subscribe(() => this.showOnTheNotice()),
     ]) {

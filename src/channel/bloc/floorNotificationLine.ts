@@ -9,7 +9,7 @@ import { sessionHooks } from '../session/SessionHooks.ts';
 /** What the phone's notice says while a channel is open: whom this person hears, and who hears them. */
 export function floorNotificationLine(
   { status, local, holderSocketId, name }: PttFloorControlState,
-  session: Pick<SocketRepository, 'whisperToMe' | 'whisperingTo' | 'participants'>,
+  session: Pick<SocketRepository, 'whisperToMe' | 'whisperingTo' | 'participants' | 'colleaguesSos'>,
 ): string {
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
   if (status === 'reconnecting') return NoticeWords.text('notice.onChannel.reconnecting');
@@ -25,8 +25,12 @@ export function floorNotificationLine(
     const words = isHeard ? 'notice.onChannel.theyWhisper' : 'notice.onChannel.theyWhisperUnheard';
     return told(words, whisper.socketId, whisper.name);
   }
-  if (status !== 'granted' && status !== 'busy') return NoticeWords.text('notice.onChannel.ready');
-  return told('notice.onChannel.theyTalk', holderSocketId, name ?? '');
+  if (status === 'granted' || status === 'busy')
+    return told('notice.onChannel.theyTalk', holderSocketId, name ?? '');
+  // Some services give a call for help no floor, and it is heard all the same.
+  const [caller] = session.colleaguesSos;
+  if (caller) return told('notice.sos.title', caller.socketId, caller.name);
+  return NoticeWords.text('notice.onChannel.ready');
 }
 
 function told(words: AnyTextKey, socketId: string | null, given: SentName): string {
