@@ -75,3 +75,11 @@ it('has no more waiting after thousands of talks and calls than after a few', ()
   ]);
   expect(heard(jonas.writes('First'), ...flood.flat(), mei.calls('a')).length).toBeLessThan(12);
 });
+
+it('has the lines of whoever writes without end wait for everything else, in their order', () => {
+  const few = [mei.writes('One'), jonas.writes('Two'), mei.writes('Three')];
+  const flood = Array.from({ length: 100 }, (_, n) => jonas.writes(`${n}`));
+  const others = [mei.writes('Help'), mei.calls('1'), '2'];
+  expect(heard(...few)).toEqual(few);
+  expect(heard(...flood, ...others)).toEqual([...others, ...flood]);
+});

@@ -13,7 +13,12 @@ interface Subject {
 interface Waiting {
   readonly text: string;
   readonly subject: Subject | null;
+  /** Of a line that somebody wrote. */
+  readonly writer: string | null;
 }
+
+/** Nobody writes as many while a page is busy, however slow it is. */
+const mostLinesInTurn = 20;
 
 type About = (payload: unknown) => string | false;
 
@@ -53,22 +58,44 @@ const ends: typeof wholeNews = {
   'peer-disconnected': theirs('member'),
 };
 
+const lines: ReadonlySet<string> = new Set(['ptt-message', 'ptt-private-message']);
+
 /**
  * What has come from the voice service while the page was busy, in its order. A program may send hundreds of events a
  * second, more than a slow phone gets through: of those, only what still holds is kept. What people write, the answers
- * to requests and the end of anything that the page knows of are never left out.
+ * to requests and the end of anything that the page knows of are never left out. But whoever writes without end has their
+ * lines wait for everything else.
  */
 export class WaitingNews {
   private waiting: Waiting[] = [];
+  /** How many lines wait, by who wrote them. */
+  private readonly lines = new Map<string, number>();
 
   add(text: string): void {
-    const subject = subjectOf(text);
+    const event = readEvent(text);
+    const subject = event && subjectOf(event);
+    const writer = event && lines.has(event.name) ? socketIdIn(event.payload) : null;
     if (subject?.isWhole) this.leaveOut(subject);
-    this.waiting.push({ text, subject });
+    this.waiting.push({ text, subject, writer });
+    this.count(writer, 1);
   }
 
   take(): string | undefined {
-    return this.waiting.shift()?.text;
+    const next = this.waiting.findIndex(({ writer }) => this.linesOf(writer) <= mostLinesInTurn);
+    const [taken] = this.waiting.splice(Math.max(0, next), 1);
+    if (taken) this.count(taken.writer, -1);
+    return taken?.text;
+  }
+
+  private linesOf(writer: string | null): number {
+    return writer === null ? 0 : (this.lines.get(writer) ?? 0);
+  }
+
+  private count(writer: string | null, change: 1 | -1): void {
+    if (writer === null) return;
+    const left = this.linesOf(writer) + change;
+    if (left > 0) this.lines.set(writer, left);
+    else this.lines.delete(writer);
   }
 
   /** What was told of it since it began the last time. The end of what had begun before stays. */
@@ -81,13 +108,20 @@ export class WaitingNews {
   }
 }
 
-function subjectOf(text: string): Subject | null {
-  // An event as Socket.IO writes it.
-  const event = /^42\["([^"]+)"/.exec(text)?.[1] ?? '';
-  const subject = wholeNews[event] ?? ends[event];
-  if (!subject) return null;
-  const [, payload] = readList(readJson(text.slice(2)));
-  const about = subject(payload);
+interface NewsEvent {
+  readonly name: string;
+  readonly payload: unknown;
+}
+
+/** As Socket.IO writes it. Null for what is neither news of something nor written by somebody. */
+function readEvent(text: string): NewsEvent | null {
+  const name = /^42\["([^"]+)"/.exec(text)?.[1] ?? '';
+  if (![wholeNews, ends].some((one) => Object.hasOwn(one, name)) && !lines.has(name)) return null;
+  return { name, payload: readList(readJson(text.slice(2)))[1] };
+}
+
+function subjectOf({ name, payload }: NewsEvent): Subject | null {
+  const about = (wholeNews[name] ?? ends[name])?.(payload);
   const hasPlace = !!readObject(payload)?.location;
-  return about ? { about, isWhole: event in wholeNews, hasPlace } : null;
+  return about ? { about, isWhole: Object.hasOwn(wholeNews, name), hasPlace } : null;
 }
