@@ -5,6 +5,7 @@ import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
+import { firstLookIsOver } from './browserNotifications.ts';
 import { message } from './chatting.ts';
 import type { PracticeHost } from './host/PracticeHost.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn, signOut } from './steps.ts';
@@ -184,12 +185,9 @@ it('tells somebody who allows no notifications what came while they were away, o
   const { server } = here;
   const page = await here.newWindow();
   await arriveAt(page, server);
-  // What is there at the first look is not new.
-  const firstLooks = ['/wake/pending', '/chat/conversations'].map((path) =>
-    page.waitForResponse((response) => response.url().includes(path)),
-  );
+  const conversations = page.waitForResponse((response) => response.url().includes('/chat/conversations'));
   await signIn(page, 'diego');
-  await Promise.all(firstLooks);
+  await Promise.all([conversations, firstLookIsOver(page)]);
   await turn(page, 'hidden');
   wakes(server, 'diego', { kind: 'broadcast', title: 'Drill', body: 'At the gate.' });
   systemWrites(server, 'diego', 'Leave the valley.', { emergency_alert: { id: 2, status: 'active' } });

@@ -1,4 +1,10 @@
 import type { Page } from 'playwright-core';
+import { eventually } from './steps.ts';
+import { storedBy } from './storedBy.ts';
+
+/** To a device that is new to an account, whatever the server has listed by then is old. */
+export const firstLookIsOver = (page: Page) =>
+  eventually(async () => Object.keys(await storedBy(page))).toContain('plain/wake_cursor');
 
 /** The titles of what the browser shows for the app. The page's context needs the permission `notifications`. */
 export function shownInTheBrowser(page: Page): Promise<string[]> {

@@ -76,6 +76,8 @@ it('reads aloud only while it is switched on, and offers an own sentence in a co
   await page.goBack();
 
   await openRow(page, 'Prepared Messages');
+  // The button below moves down when they come.
+  await sees(page, 'Only your manager can change');
   await page.getByLabel('A sentence of your own').fill('  Ramp   is clear ');
   await press(page, 'Add');
   await sees(page, '1 of 5.');

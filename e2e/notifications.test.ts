@@ -4,7 +4,12 @@ import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { wakes } from '../server/wake/verbs.fixture.ts';
 import type { ShownData } from '../src/host/notifications/workerWords.ts';
-import { noteWhatIsShown, pressInTheBrowser, shownInTheBrowser } from './browserNotifications.ts';
+import {
+  firstLookIsOver,
+  noteWhatIsShown,
+  pressInTheBrowser,
+  shownInTheBrowser,
+} from './browserNotifications.ts';
 import { clock, status } from './calling.ts';
 import { message } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
@@ -69,11 +74,9 @@ it('in a browser, leaves the latest of many notices standing', async () => {
   const page = await here.newWindow({ ...keepsTheApp, permissions: ['microphone', 'notifications'] });
   const noted = await noteWhatIsShown(page);
   await arriveAt(page, here.server);
-  // What is there at the first look is not new.
-  const firstLook = page.waitForResponse((response) => response.url().includes('/wake/pending'));
   await signIn(page, 'diego');
-  await firstLook;
   await isIn(page, 'Diego Fuentes');
+  await firstLookIsOver(page);
   await turn(page, 'hidden');
   const titles = Array.from({ length: 15 }, (_, at) => `Notice ${at + 1}`);
   for (const title of titles) wakes(here.server, 'diego', { kind: 'broadcast', title, body: '' });
