@@ -90,6 +90,12 @@ async function comeIn(change?: (printed: string) => string) {
   return { page, served, origin };
 }
 
+/** A page without its scripts may do so itself just then, which breaks off the one from here. */
+const loadAnew = (page: Page) =>
+  page.reload().catch((error: Error) => {
+    if (!error.message.includes('ERR_ABORTED')) throw error;
+  });
+
 it.each([
   ['as the page for operators says', true],
   // Until the scripts are there, nothing can help. From then on, nothing must be left of it.
@@ -104,12 +110,12 @@ it.each([
     await mkdir(dirname(join(served, file)), { recursive: true });
     await copyFile(join(newer, file), join(served, file));
     if (at !== 20 && at !== files.length - 2) continue;
-    await page.reload();
+    await loadAnew(page);
     if (isAsPrinted) await canTalk(page);
     else await newWorkerHasTried(page);
   }
   for (const file of await filesOf(served)) if (!files.includes(file)) await rm(join(served, file));
-  await page.reload();
+  await loadAnew(page);
   await canTalk(page);
   expect(await page.title()).toBe('Newer');
   // The licences go along, also of what only a worker has, or what is compiled into it.
