@@ -4,7 +4,7 @@ import { colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.
 import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
-import { noteWhatIsShown, pressInTheBrowser } from './browserNotifications.ts';
+import { firstLookIsOver, noteWhatIsShown, pressInTheBrowser } from './browserNotifications.ts';
 import { clock, status } from './calling.ts';
 import { arriveAt, eventually, isIn, signIn, signOut } from './steps.ts';
 import { storedBy } from './storedBy.ts';
@@ -94,7 +94,7 @@ it('announces each thing once, though push and watch both bring it, and makes up
   await arriveAt(page, server);
   await signIn(page, 'priya');
   await eventually(() => pushTokensOf(server, 'priya')).toHaveLength(1);
-  await eventually(() => server.requestsTo('/wake/pending').length).toBeGreaterThan(0);
+  await firstLookIsOver(page);
   await closeTheApp(page);
 
   colleagueCalls(server, 'mei', 'priya');
@@ -139,7 +139,7 @@ it('reads an alarm behind a hundred messages aloud once where notifications are 
   const said = () => host.speech.said.filter(({ text }) => text.includes('Leave the hall')).length;
   await arriveAt(page, server);
   await signIn(page, 'mei');
-  await eventually(() => server.requestsTo('/wake/pending').length).toBeGreaterThan(0);
+  await firstLookIsOver(page);
   await eventually(() => host.unseen.isWatching).toBe(true);
   await closeTheApp(page);
   onlyBy(server, [], () => {

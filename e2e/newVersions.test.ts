@@ -93,7 +93,7 @@ async function comeIn(change?: (printed: string) => string) {
 /** A page without its scripts may do so itself just then, which breaks off the one from here. */
 const loadAnew = (page: Page) =>
   page.reload().catch((error: Error) => {
-    if (!error.message.includes('ERR_ABORTED')) throw error;
+    if (!/ERR_ABORTED|Not attached/.test(error.message)) throw error;
   });
 
 it.each([

@@ -4,6 +4,7 @@ import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.
 import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
+import { firstLookIsOver } from './browserNotifications.ts';
 import { speaking } from './speaking.ts';
 import { arriveAt, eventually, isIn, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
@@ -113,6 +114,7 @@ it('brings up a notice that comes while the app is open, and keeps what must sta
   await press(page, 'Next');
   await announces(page, 'Fog on the fell');
   await press(page, 'Mark all as read');
+  await announcements(page).waitFor({ state: 'hidden' });
 
   const id = publishes('The bridge is closed', { show_style: 'must_read', description: 'Take the ferry.' });
   await standing(page).getByText('Take the ferry.').waitFor();
@@ -131,8 +133,8 @@ it('has a notice that came to a hidden tab read by whoever comes back, also to t
   await arriveAt(page, server);
   await signIn(page, 'diego');
   await isIn(page, 'Diego Fuentes');
+  await firstLookIsOver(page);
   for (const comesBack of [() => turn(page, 'visible'), () => page.reload()]) {
-    await eventually(() => server.requestsTo('/wake/pending')).not.toEqual([]);
     await turn(page, 'hidden');
     const title = operatorSendsNotice(server, 'Fog on the fell');
     const listed = page.waitForResponse('**/get_notices');

@@ -53,6 +53,17 @@ async function staysFree(page: Page, what: Record<string, Locator>): Promise<voi
   }
 }
 
+/** A press would miss what moves away under it while the page makes room. */
+async function standsStill(element: Locator): Promise<void> {
+  let before = '';
+  const hasMoved = async () => {
+    const [last, now] = [before, JSON.stringify(await boxOf(element))];
+    before = now;
+    return now !== last;
+  };
+  await expect.poll(hasMoved, { interval: 200, timeout: 20_000 }).toBe(false);
+}
+
 /** Until the test is over. */
 function nameTheChannel(name: string): string {
   const [channel = expect.fail()] = here.server.organisation.channels;
@@ -111,6 +122,7 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
     'the last of the open controls': page.getByText('Ask on'),
   });
   await page.setViewportSize(phone);
+  await standsStill(banner);
   await banner.getByText('needs help').click();
   const pin = page.getByTestId('place-page').getByTestId('place-pin');
   await pin.waitFor();
