@@ -8,7 +8,7 @@ import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
-import { anyBy } from '../lives/anyBy.fixture.ts';
+import { anyBy, seeds } from '../lives/anyBy.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { NoticePages } from '../notices/due/NoticePages.ts';
@@ -262,61 +262,55 @@ it('tells no more of a notice that is over, by whichever way it was told and its
 
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1_000).toISOString();
 
-/** Random days. `LIVES=1000 SEED=100 npx vitest run --project unit noticesAreSeen` lives others. */
-const { LIVES = '40', SEED = '1' } = process.env;
+it.each(seeds(40))('has everything seen that is news, on day %i', async (seed) => {
+  const any = anyBy(seed);
+  const day = await start();
+  const late: (() => unknown)[] = [];
+  const anyListed = () => any([...day.listed.keys()]);
+  const steps: (() => unknown)[] = [
+    () => day.sends().alertComes(),
+    () => day.sends({ show_style: 'must_read' }).alertComes(),
+    () => late.push(day.sends().alertComes),
+    async () => {
+      for (const comes of late.splice(0)) await comes();
+    },
+    () => day.sends({ ends_at: inSeconds(any([0, 1, 5, 13, 29])) }).alertComes(),
+    async () => {
+      const id = anyListed();
+      if (id) await day.putsOffTheEndOf(id);
+    },
+    () => day.ends(anyListed() ?? ''),
+    () => day.ends(anyListed() ?? ''),
+    () => day.looks(false),
+    () => day.looks(true),
+    () => day.presses(),
+    () => day.turnsThePage(),
+    () => day.cardsGo(),
+    () => day.needsHelp(any([true, false])),
+    () => day.locks(any([true, false])),
+    () => {
+      day.answers = any([true, true, false]);
+    },
+    () => {
+      day.hasALine = any([true, true, false]);
+    },
+  ];
+  for (let step = 0; step < 25; step++) {
+    await any(steps)();
+    await day.pass(any([0, 50, 700, 12_000]));
+  }
 
-it.each(Array.from({ length: Number(LIVES) }, (_, at) => Number(SEED) + at))(
-  'has everything seen that is news, on day %i',
-  async (seed) => {
-    const any = anyBy(seed);
-    const day = await start();
-    const late: (() => unknown)[] = [];
-    const anyListed = () => any([...day.listed.keys()]);
-    const steps: (() => unknown)[] = [
-      () => day.sends().alertComes(),
-      () => day.sends({ show_style: 'must_read' }).alertComes(),
-      () => late.push(day.sends().alertComes),
-      async () => {
-        for (const comes of late.splice(0)) await comes();
-      },
-      () => day.sends({ ends_at: inSeconds(any([0, 1, 5, 13, 29])) }).alertComes(),
-      async () => {
-        const id = anyListed();
-        if (id) await day.putsOffTheEndOf(id);
-      },
-      () => day.ends(anyListed() ?? ''),
-      () => day.ends(anyListed() ?? ''),
-      () => day.looks(false),
-      () => day.looks(true),
-      () => day.presses(),
-      () => day.turnsThePage(),
-      () => day.cardsGo(),
-      () => day.needsHelp(any([true, false])),
-      () => day.locks(any([true, false])),
-      () => {
-        day.answers = any([true, true, false]);
-      },
-      () => {
-        day.hasALine = any([true, true, false]);
-      },
-    ];
-    for (let step = 0; step < 25; step++) {
-      await any(steps)();
-      await day.pass(any([0, 50, 700, 12_000]));
-    }
-
-    Object.assign(day, { answers: true, hasALine: true });
-    day.needsHelp(false);
-    day.locks(false);
-    day.looks(false);
-    await day.pass(30_000);
-    day.looks(true);
-    await day.pass(30_000);
-    const now = inSeconds(0);
-    const running = [...day.listed.values()].filter(({ ends_at = '9' }) => ends_at > now);
-    const listed = running.map(({ title }) => title);
-    expect(listed.filter((id) => !day.isSeen(id))).toEqual([]);
-    const { cards, outside } = day.told();
-    expect([day.read, ...cards, ...outside].filter((title) => title && !listed.includes(title))).toEqual([]);
-  },
-);
+  Object.assign(day, { answers: true, hasALine: true });
+  day.needsHelp(false);
+  day.locks(false);
+  day.looks(false);
+  await day.pass(30_000);
+  day.looks(true);
+  await day.pass(30_000);
+  const now = inSeconds(0);
+  const running = [...day.listed.values()].filter(({ ends_at = '9' }) => ends_at > now);
+  const listed = running.map(({ title }) => title);
+  expect(listed.filter((id) => !day.isSeen(id))).toEqual([]);
+  const { cards, outside } = day.told();
+  expect([day.read, ...cards, ...outside].filter((title) => title && !listed.includes(title))).toEqual([]);
+});

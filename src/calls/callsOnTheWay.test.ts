@@ -10,7 +10,7 @@ import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
-import { type Any, anyBy } from '../lives/anyBy.fixture.ts';
+import { type Any, anyBy, whatGoesWrong } from '../lives/anyBy.fixture.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { pause } from '../network/pause.ts';
@@ -38,9 +38,7 @@ import { newCallClient } from './voice/newCallClient.ts';
  * made up. What always holds is in `watch` and after "At rest": she is back on her channel after each call, no microphone
  * stays open, she hears of each call that she missed, and what she is told of her channel is true. A life that went
  * wrong is told step by step.
- * `LIVES=500 SEED=1000 npx vitest run --project unit src/calls/callsOnTheWay.test.ts` lives others.
  */
-const { LIVES = '12', SEED = '1' } = process.env;
 const steps = 60;
 
 vi.mock('./voice/newCallClient.ts');
@@ -616,10 +614,5 @@ async function live(seed: number): Promise<string> {
 
 it('whoever calls or is called hears of it, and is back on their channel after it', async () => {
   ongoing.startListening();
-  const wrong: string[] = [];
-  for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
-    const story = await live(seed);
-    if (story) wrong.push(story);
-  }
-  expect(wrong.join('\n')).toBe('');
+  expect(await whatGoesWrong(12, live)).toBe('');
 }, 3_600_000);

@@ -10,3 +10,22 @@ export function anyBy(seed: number): Any {
     return things[((mixed ^ (mixed >>> 14)) >>> 0) % things.length] as T;
   };
 }
+
+/** Of the lives to be lived. `LIVES=500 SEED=1000 npx vitest run --project unit FILE` lives others. */
+export function seeds(usually: number): number[] {
+  const { LIVES = usually, SEED = 1 } = process.env;
+  return Array.from({ length: Number(LIVES) }, (_, at) => Number(SEED) + at);
+}
+
+/** `live` gives what went wrong, step by step, and an empty text where nothing did. */
+export async function whatGoesWrong(
+  usually: number,
+  live: (seed: number) => Promise<string>,
+): Promise<string> {
+  const wrong: string[] = [];
+  for (const seed of seeds(usually)) {
+    const story = await live(seed);
+    if (story) wrong.push(story);
+  }
+  return wrong.join('\n');
+}

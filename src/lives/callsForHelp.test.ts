@@ -8,16 +8,14 @@ import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import { microphoneInTest } from '../channel/sound/VoiceInTest.fixture.ts';
 import { pause } from '../network/pause.ts';
 import { memoryBackends, memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
-import { type Any, anyBy } from './anyBy.fixture.ts';
+import { type Any, anyBy, whatGoesWrong } from './anyBy.fixture.ts';
 import { Air, type WholeApp } from './WholeApp.fixture.ts';
 
 /**
  * Random lives of four people with five devices. Each device has a whole app of its own, on the practice server's voice
  * service: lines break, pages begin anew, answers get lost. What always holds is in `whatIsWrong`, and a life that went
- * wrong is told step by step. One takes one to two seconds:
- * `LIVES=500 SEED=1000 npx vitest run --project unit src/lives` lives others.
+ * wrong is told step by step. One takes one to two seconds.
  */
-const { LIVES = '8', SEED = '1' } = process.env;
 const steps = 20;
 
 vi.mock('socket.io', () => import('./WholeApp.fixture.ts'));
@@ -400,12 +398,7 @@ async function live(seed: number): Promise<string> {
 }
 
 it('whoever calls for help is heard and found by everybody until they end it, and no longer, and whoever whispers by one alone', async () => {
-  const wrong: string[] = [];
-  for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
-    const story = await live(seed);
-    if (story) wrong.push(story);
-  }
-  expect(wrong.join('\n')).toBe('');
+  expect(await whatGoesWrong(8, live)).toBe('');
 }, 3_600_000);
 
 async function begin(name: string, admit: Device['admit']): Promise<Device> {

@@ -13,13 +13,12 @@ import { answering } from '../network/answering.fixture.ts';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { Pages } from '../ui/pages/Pages.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { anyBy } from './anyBy.fixture.ts';
+import { anyBy, seeds } from './anyBy.fixture.ts';
 
 /**
  * Random lives of two people on one phone, who write and call for help while the phone kills the page, the line breaks and
- * answers get lost. `LIVES=1000 SEED=100 npx vitest run --project unit src/lives/whatWasPressed.test.ts` lives others.
+ * answers get lost.
  */
-const { LIVES = '25', SEED = '1' } = process.env;
 const steps = 40;
 
 vi.mock('../ui/elements/askQuestion.tsx');
@@ -175,7 +174,7 @@ async function live(seed: number): Promise<string[]> {
 
 const pause = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000));
 
-it.each(Array.from({ length: Number(LIVES) }, (_, at) => Number(SEED) + at))(
+it.each(seeds(25))(
   'what is pressed arrives once, in its order and in the right name, whatever kills the page (life %i)',
   async (seed) => expect((await live(seed)).join('\n')).toBe(''),
 );

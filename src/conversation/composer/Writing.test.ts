@@ -328,33 +328,29 @@ describe('a text', () => {
       },
     );
 
-    it('keeps its order where all go at once a second time, and the server wanted time before', async () => {
+    /** They all go at once while the first is on its way, and the server takes none of them yet. */
+    async function goWhileTheServerWantsTime(go: () => unknown): Promise<void> {
       const { write } = open(team);
       const tooFast = refusal(429, 'slow', { retry_after: 5 });
       const giveFirst = answerLater();
       for (const line of lines) void write(line);
       await vi.advanceTimersByTimeAsync(0);
       answer = () => tooFast;
-      void conversation.makingWay?.unsentWords?.();
+      void go();
       giveFirst(tooFast);
       await vi.advanceTimersByTimeAsync(1000);
       answer = () => undefined;
+    }
+
+    it('keeps its order where all go at once a second time, and the server wanted time before', async () => {
+      await goWhileTheServerWantsTime(() => conversation.makingWay?.unsentWords?.());
       void conversation.makingWay?.unsentWords?.();
       await vi.advanceTimersByTimeAsync(20_000);
       expect([...new Set(bodies())].join('\n')).toBe(lines.join('\n'));
     });
 
     it('keeps its order where the page comes back, and the server wanted time before all of them', async () => {
-      const { write } = open(team);
-      const tooFast = refusal(429, 'slow', { retry_after: 5 });
-      const giveFirst = answerLater();
-      for (const line of lines) void write(line);
-      await vi.advanceTimersByTimeAsync(0);
-      answer = () => tooFast;
-      void putAway('detached');
-      giveFirst(tooFast);
-      await vi.advanceTimersByTimeAsync(1000);
-      answer = () => undefined;
+      await goWhileTheServerWantsTime(() => putAway('detached'));
       await vi.advanceTimersByTimeAsync(20_000);
       expect(bodies().join('\n')).toBe(lines.join('\n'));
     });

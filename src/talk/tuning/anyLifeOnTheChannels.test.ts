@@ -1,11 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
-import { type Any, anyBy } from '../../lives/anyBy.fixture.ts';
+import { type Any, anyBy, whatGoesWrong } from '../../lives/anyBy.fixture.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
-/** `LIVES=10000 SEED=500 npx vitest run --project unit anyLife` lives others. */
-const { LIVES = '300', SEED = '1' } = process.env;
 const steps = 25;
 
 timeInTest();
@@ -67,7 +65,7 @@ class Onlooker {
 }
 
 /** What has happened to her, and whether she is where she belongs in the end. */
-async function live(seed: number): Promise<{ isRight: boolean; story: string }> {
+async function live(seed: number): Promise<string> {
   const any = anyBy(seed);
   const life = await LifeOnTheChannels.begin();
   const onlooker = new Onlooker();
@@ -159,11 +157,11 @@ async function live(seed: number): Promise<{ isRight: boolean; story: string }> 
   note('in the end');
   const isRight = onlooker.isContentWith(life.where);
   life.end();
-  return { isRight, story: story.join('\n  ') };
+  return isRight ? '' : story.join('\n  ');
 }
 
 /** She calls for help. Whatever happens, in the end one channel alone takes her. */
-async function callForHelp(seed: number): Promise<{ isRight: boolean; story: string }> {
+async function callForHelp(seed: number): Promise<string> {
   const any = anyBy(seed);
   const life = await LifeOnTheChannels.begin();
   const { service, session } = life;
@@ -188,21 +186,10 @@ async function callForHelp(seed: number): Promise<{ isRight: boolean; story: str
   note(`only ${one} takes her`);
   const isRight = canOnlyTalk || session.ownSos.value.kind === 'live';
   life.end();
-  return { isRight, story: story.join('\n  ') };
+  return isRight ? '' : story.join('\n  ');
 }
 
 it.each([
   ['anybody is where they belong once all is well again', live],
   ['whoever calls for help is heard by the only channel that takes them', callForHelp],
-])(
-  '%s',
-  async (_what, happens) => {
-    const wrong: string[] = [];
-    for (let seed = Number(SEED); seed < Number(SEED) + Number(LIVES); seed++) {
-      const { isRight, story } = await happens(seed);
-      if (!isRight) wrong.push(story);
-    }
-    expect(wrong.join('\n')).toBe('');
-  },
-  3_600_000,
-);
+])('%s', async (_what, happens) => expect(await whatGoesWrong(300, happens)).toBe(''), 3_600_000);
