@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { WaitingToSend } from '../chat/WaitingToSend.ts';
 import { PhotoUnderWay } from './attach/PhotoUnderWay.ts';
 import { Outbox } from './composer/Outbox.ts';
 import { resumeUnsent } from './composer/resumeUnsent.ts';
@@ -16,5 +17,12 @@ export const conversation: SubjectStart = {
     unsentWords: (_shell, state) =>
       inEachOutbox((outbox) => (state === 'detached' ? outbox.sendAtOnce() : outbox.sendWhatWaits())),
   },
-  makingWay: { unsentWords: () => inEachOutbox((outbox) => outbox.sendAtOnce()) },
+  makingWay: {
+    async unsentWords() {
+      await inEachOutbox((outbox) => outbox.sendAtOnce());
+      const visit = AccountVisit.current.value;
+      // The network may be back, and nothing has tried it since.
+      if (visit) await WaitingToSend.of(visit).flush();
+    },
+  },
 };

@@ -129,6 +129,14 @@ describe('a text', () => {
     expect(taken[1]).not.toHaveProperty('reply_to');
   });
 
+  it('that waits for the network is tried once more before whoever wrote it signs out', async () => {
+    answer = () => offline;
+    await open(withBen).write('Need two ropes');
+    answer = () => undefined;
+    await conversation.makingWay?.unsentWords?.();
+    expect(taken.map(({ body }) => body)).toEqual(['Need two ropes']);
+  });
+
   it('is shown as sent once the server has taken it, before the conversation has been fetched anew', async () => {
     const { thread, write } = open();
     const statuses = () => thread.state.value.echoes.map(({ status }) => status);
