@@ -162,13 +162,13 @@ export class Outbox {
   }
 
   /**
-   * The same for a page or an account that is about to go, and hears no answer to what is under way. On a slow server
-   * the rest would overtake that, so all go in their order. Where they stay, what was not taken waits for its turn again.
+   * The same for a page or an account that is about to go, and hears no answer to what is under way. So that goes once
+   * more, with the rest, in their order. Where they stay, what was not taken waits for its turn again.
    */
   async sendAtOnce(): Promise<void> {
     this.hurry();
     const messages = this.queue;
-    if (messages.length > 0 && !this.texts.some(({ isHeld }) => isHeld)) {
+    if (!this.texts.some(({ isHeld }) => isHeld)) {
       this.queue = [];
       const inOrder = this.texts.toSorted((one, other) => one.written.writtenAt - other.written.writtenAt);
       const tries = inOrder.map((one) => (messages.includes(one) ? this.post(one) : this.sendOnceMore(one)));

@@ -129,12 +129,17 @@ describe('a text', () => {
     expect(taken[1]).not.toHaveProperty('reply_to');
   });
 
-  it('that waits for the network is tried once more before whoever wrote it signs out', async () => {
-    answer = () => offline;
-    await open(withBen).write('Need two ropes');
+  it.each([
+    ['waits for the network', () => offline],
+    ['has no answer yet', () => new Promise<FakeAnswer>(() => {})],
+  ])('that %s is tried once more before whoever wrote it signs out', async (_how, firstTry) => {
+    const asked = vi.fn(firstTry);
+    answer = asked;
+    void open(withBen).write('Need two ropes');
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled());
     answer = () => undefined;
-    await conversation.makingWay?.unsentWords?.();
-    expect(taken.map(({ body }) => body)).toEqual(['Need two ropes']);
+    void conversation.makingWay?.unsentWords?.();
+    await vi.waitFor(() => expect(taken.map(({ body }) => body)).toEqual(['Need two ropes']));
   });
 
   it('is shown as sent once the server has taken it, before the conversation has been fetched anew', async () => {
