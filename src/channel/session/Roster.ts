@@ -15,6 +15,8 @@ const mostOftenEvery = 1000;
 
 /** Who is on the channel. */
 export class Roster extends StayPart {
+  /** The last answer to a join has named everybody. */
+  isWhole = false;
   private readonly changes = new Subject<void>();
   private readonly newcomers = new Subject<void>();
 
@@ -36,6 +38,7 @@ export class Roster extends StayPart {
   /** Everybody at once, as the answer to a join names them. An answer that names nobody leaves them as they are. */
   startOver(room: string, named: readonly Participant[] | null): void {
     const { events, messages } = this.stay;
+    this.isWhole = named !== null;
     const participants = named ?? this.state.participants.map((one) => ({ ...one, handRaised: false }));
     events.marksForgotten.next();
     this.replace(participants);

@@ -213,10 +213,11 @@ export class SosAlerts extends StayPart {
     return userId !== null && alert.userId === userId && !this.isHere(alert);
   }
 
-  /** Any of theirs may tell the service of an end. */
-  get haveMyOtherDevicesHere(): boolean {
-    const { participants } = this.state;
-    return participants.some((one) => !this.isFromHere(one) && isTheSamePerson(one, this.me));
+  /** Any of theirs may tell the service of an end. Not every service says who is here. */
+  get mayHaveMyOtherDevicesHere(): boolean {
+    const { state, stay } = this;
+    const isOneOfMine = (one: Participant) => !this.isFromHere(one) && isTheSamePerson(one, this.me);
+    return !stay.roster.isWhole || state.participants.some(isOneOfMine);
   }
 
   private get onMyOtherDevices(): readonly SosAlert[] {

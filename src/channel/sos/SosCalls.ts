@@ -207,7 +207,8 @@ export class SosCalls extends SessionPart {
 
   /**
    * By somebody else. What stood for it before a break ends without it. Some services know one call a person, and take the
-   * end of an earlier one from another device for it. So it is told again, and whoever meant it ends it once more.
+   * end of an earlier one for it, from another device or late from here. So it is told again, and whoever meant it ends it
+   * once more.
    */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
     const { request } = this;
@@ -215,7 +216,7 @@ export class SosCalls extends SessionPart {
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
     if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
     const now = performance.now();
-    const mayBeAnothers = this.stay.alerts.haveMyOtherDevicesHere;
+    const mayBeAnothers = this.ends.areOwed || this.stay.alerts.mayHaveMyOtherDevicesHere;
     if (!this.isOn || !mayBeAnothers || now - this.doubtedAt < isEndedAgainWithin) this.isOver();
     else {
       this.doubtedAt = now;

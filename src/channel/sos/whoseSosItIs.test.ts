@@ -325,6 +325,38 @@ it('that somebody ends while none of their other devices is there stops at once'
   expect(stands.at(-1)).toBe('stopped');
 });
 
+it.each<[string, (here: Awaited<ReturnType<typeof onTheComputer>>) => unknown]>([
+  [
+    'hears late of the end of an earlier one from here',
+    async ({ sos, service }) => {
+      await sos.sosStart();
+      service.answers['ptt-end-sos'] = () => silence;
+      void sos.sosEnd();
+      await pass(10);
+    },
+  ],
+  [
+    'has not said who is there, and takes the end of another one for it',
+    async ({ service }) => {
+      service.answers['ptt-join-request'] = ({ room }) => {
+        queueMicrotask(() => service.letIn(room, { existingPeers: undefined }));
+        return { ok: true };
+      };
+      service.breakConnection();
+      await pass(10);
+    },
+  ],
+])('goes on with none of their other devices in sight when the service %s', async (_what, happens) => {
+  const here = await onTheComputer();
+  const { sos, service, stands } = here;
+  service.tell('peer-disconnected', phone);
+  await happens(here);
+  await sos.sosStart();
+  service.tell('ptt-end-sos', service.all('ptt-start-sos').at(-1));
+  await pass();
+  expect(stands.at(-1)).toBe('live');
+});
+
 it('is told again when the service may have ended it with one on another device that nobody here knows', async () => {
   const { sos, service, started } = await onTheComputer();
   await sos.sosStart();
