@@ -22,6 +22,7 @@ export class WaitingToSend {
   private readonly visit: AccountVisit;
   private waiting: readonly Waiting[] = [];
   private flushing = false;
+  private lastFlush = Promise.resolve();
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -44,6 +45,17 @@ export class WaitingToSend {
   async flush(): Promise<void> {
     this.nextTry.next();
     if (this.flushing) return;
+    this.lastFlush = this.sendInOrder();
+    await this.lastFlush;
+  }
+
+  /** Before the account goes. One that runs is waited for, and may have begun without a network. */
+  async flushAtLast(): Promise<void> {
+    await this.lastFlush;
+    await this.flush();
+  }
+
+  private async sendInOrder(): Promise<void> {
     this.flushing = true;
     try {
       let passedOver = 0;

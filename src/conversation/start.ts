@@ -18,11 +18,14 @@ export const conversation: SubjectStart = {
       inEachOutbox((outbox) => (state === 'detached' ? outbox.sendAtOnce() : outbox.sendWhatWaits())),
   },
   makingWay: {
-    async unsentWords() {
-      await inEachOutbox((outbox) => outbox.sendAtOnce());
-      const visit = AccountVisit.current.value;
-      // The network may be back, and nothing has tried it since.
-      if (visit) await WaitingToSend.of(visit).flush();
+    unsentWords() {
+      const waiting = WaitingToSend.of(AccountVisit.current.value);
+      // Each by itself: one of them may wait for an answer that never comes.
+      return inEachOutbox(async (outbox) => {
+        await outbox.sendAtOnce();
+        // The network may be back, and nothing has tried it since.
+        await waiting.flushAtLast();
+      });
     },
   },
 };

@@ -142,6 +142,33 @@ describe('a text', () => {
     await vi.waitFor(() => expect(taken.map(({ body }) => body)).toEqual(['Need two ropes']));
   });
 
+  it('that waits for the network is not held up at a sign-out by one elsewhere that has no answer', async () => {
+    answer = () => offline;
+    await open(withBen).write('Need two ropes');
+    answer = () => new Promise(() => {});
+    void open(team).write('On my way');
+    await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(2));
+    answer = () => undefined;
+    void conversation.makingWay?.unsentWords?.();
+    await vi.waitFor(() => expect(bodies()).toContain('Need two ropes'));
+  });
+
+  it('that is just being sent again goes out with the others before whoever wrote it is signed out', async () => {
+    answer = () => offline;
+    const { write } = open();
+    for (const text of ['one', 'two']) await write(text);
+    await flush();
+    const before = server.to('/chat/send').length;
+    const give = answerLater();
+    void flush();
+    await vi.waitFor(() => expect(server.to('/chat/send').length).toBeGreaterThan(before));
+    const madeWay = conversation.makingWay?.unsentWords?.();
+    setTimeout(() => give(undefined), 20);
+    await madeWay;
+    await leave('signedOut');
+    expect(bodies()).toEqual(['one', 'two']);
+  });
+
   it('is shown as sent once the server has taken it, before the conversation has been fetched anew', async () => {
     const { thread, write } = open();
     const statuses = () => thread.state.value.echoes.map(({ status }) => status);
