@@ -1,3 +1,4 @@
+import { generateConsumerRemoteParameters } from 'mediasoup-client/fakeParameters';
 import { describe, expect, it, vi } from 'vitest';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
@@ -32,6 +33,21 @@ it('plays whoever is here, and whoever comes, for as long as they are', async ()
   expect([heard(), FakeAudio.playing.size]).toEqual([['ben-1'], 1]);
   session.joining.leaveChannel();
   expect([heard(), FakeAudio.playing.size]).toEqual([[], 0]);
+});
+
+it('hears whoever comes after a voice whose program describes it in words that no browser reads', async () => {
+  const { service, session } = await onTheChannel();
+  const { rtpParameters: usual } = generateConsumerRemoteParameters({ codecMimeType: 'audio/opus' });
+  const parameters = { minptime: 10, useinbandfec: '1\r\nm=', 'a\n': 1 };
+  const codecs = usual.codecs.map((codec) => ({ ...codec, parameters }));
+  service.answers['ptt-create-consumer'] = () => ({
+    id: '1',
+    rtpParameters: { ...usual, codecs, rtcp: { cname: 'a b' } },
+  });
+  service.tell('ptt-new-producer', { producerId: 'ada-1', socket_id: 'ada', room: 'harbour' });
+  await pass(1);
+  const { codecs: read, rtcp } = session.stay.state.consumers.get('ada-1')?.rtpParameters ?? {};
+  expect([read?.[0]?.parameters, rtcp?.cname]).toEqual([{ minptime: 10 }, undefined]);
 });
 
 describe('a voice that does not come', () => {

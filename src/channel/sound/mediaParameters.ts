@@ -10,8 +10,14 @@ export function readRtpCapabilities(value: unknown): RtpCapabilities | null {
   return isRtpCapabilities(value) ? value : null;
 }
 
+/**
+ * The service passes on some words that each speaker's program chose. The media library writes them into one description
+ * of all voices, and a space in the wrong place there makes it unreadable: nobody who comes afterwards would be heard.
+ */
 export function readRtpParameters(value: unknown): RtpParameters | null {
-  return isRtpParameters(value) ? value : null;
+  if (!isRtpParameters(value)) return null;
+  const codecs = value.codecs.map((codec) => ({ ...codec, parameters: plainWords(codec?.parameters) }));
+  return { ...value, codecs, rtcp: plainWords(value.rtcp) };
 }
 
 export function readTransportOptions(value: unknown): TransportOptions | null {
@@ -28,6 +34,12 @@ export function readIceServers(value: unknown): RTCIceServer[] {
   });
 }
 
+const plainWords = (json: unknown): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(readObject(json) ?? {}).filter((words) =>
+      words.every((word) => /^[\w+/=.-]{1,100}$/.test(String(word))),
+    ),
+  );
 const hasCodecs = (value: unknown): boolean => Array.isArray(readObject(value)?.codecs);
 const isRtpCapabilities = (value: unknown): value is RtpCapabilities => hasCodecs(value);
 const isRtpParameters = (value: unknown): value is RtpParameters => hasCodecs(value);
