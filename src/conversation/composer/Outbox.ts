@@ -335,7 +335,7 @@ export class Outbox {
       return;
     }
     const isNotTheirs = result.kind === 'refused' && result.why === 'notTheirs';
-    if (!written.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(written.text);
+    if (!written.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(written);
     // Also after a refusal, where an earlier try had no answer.
     if (unsent.mayHaveArrived && !isNotTheirs) {
       const inDoubt = { ...written, isInDoubt: true };
@@ -362,13 +362,15 @@ export class Outbox {
   }
 
   /** But behind those that were refused just before, so that they keep their order. */
-  private putInFrontOfTheDraft(text: string): void {
+  private putInFrontOfTheDraft({ text, replyToId, quotedText }: UnsentText): void {
     const drafts = ChatDrafts.of(this.visit);
+    const answered = replyToId ? { id: replyToId, quote: quotedText ?? '' } : null;
+    const reply = drafts.replyIn(this.conversation) ?? answered;
     const draft = drafts.read(this.conversation);
     const earlier = `${draft}\n`.startsWith(`${this.returned}\n`) ? this.returned : '';
     const rest = earlier ? draft.slice(earlier.length + 1) : draft;
     this.returned = earlier ? `${earlier}\n${text}` : text;
-    drafts.write(this.conversation, rest ? `${this.returned}\n${rest}` : this.returned);
+    drafts.write(this.conversation, rest ? `${this.returned}\n${rest}` : this.returned, reply);
     drafts.saveNow();
   }
 

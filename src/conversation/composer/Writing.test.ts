@@ -263,6 +263,32 @@ describe('a text', () => {
     expect(taken).toMatchObject([{ body: 'At the hut...', reply_to: 7 }]);
   });
 
+  it('that is half written stays, with what it answers, while its conversation is open underneath, too', () => {
+    const under = open();
+    under.thread.inFront.next(false);
+    const over = open();
+    over.writing.startReply(mine);
+    over.writing.text.set('half a');
+    under.thread.update({ messages: [mine] });
+    over.thread.close();
+    under.thread.inFront.next(true);
+    expect([under.writing.text.value, under.writing.state.value.reply?.to]).toEqual(['half a', mine]);
+  });
+
+  it.each([false, true])('that is refused still answers its message (after leaving: %s)', async (hasLeft) => {
+    let { thread, writing, write } = open();
+    const give = answerLater();
+    writing.startQuote(mine);
+    const sending = write('first');
+    if (hasLeft) thread.close();
+    give(refused);
+    await sending;
+    if (hasLeft) ({ thread, writing } = open());
+    thread.update({ messages: [mine] });
+    await writing.send();
+    expect(taken).toMatchObject([{ body: 'first', reply_to: mine.id, quoted_text: mine.body }]);
+  });
+
   describe('of several that were written quickly to a group', () => {
     const lines = ['Do not', 'go to the hut', 'There is an avalanche'];
     const asOne = 'go to the hut\nThere is an avalanche';

@@ -1,4 +1,13 @@
-import { BehaviorSubject, distinctUntilChanged, filter, map, skip, startWith, take } from 'rxjs';
+import {
+  BehaviorSubject,
+  combineLatest,
+  distinctUntilChanged,
+  filter,
+  map,
+  skip,
+  startWith,
+  take,
+} from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
@@ -79,7 +88,9 @@ export class Writing {
       map(({ messages }) => messages),
       distinctUntilChanged(),
     );
-    thread.add(listed.subscribe((messages) => this.answerWhatTheDraftDoes(messages)));
+    // Under another page, the text here may be older than the draft.
+    const seen = combineLatest([thread.inFront, listed]).pipe(filter(([inFront]) => inFront));
+    thread.add(seen.subscribe(([, messages]) => this.answerWhatTheDraftDoes(messages)));
     const drafts = ChatDrafts.of(thread.visit);
     thread.add(drafts.notStored.pipe(take(1)).subscribe(() => sendingToasts.draftNotStored()));
     const { conversation } = thread.inputs;
@@ -281,8 +292,9 @@ export class Writing {
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
-      const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
-      this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
+      const { answered, written } = news.unsent;
+      const reply = answered && { to: answered, quote: written.quotedText ?? '' };
+      this.update({ reply: this.state.value.reply ?? reply, error: whyItWasNotSent(news.failure) });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
       if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }
