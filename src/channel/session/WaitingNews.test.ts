@@ -82,4 +82,6 @@ it('has the lines of whoever writes without end wait for everything else, in the
   const others = [mei.writes('Help'), mei.calls('1'), '2'];
   expect(heard(...few)).toEqual(few);
   expect(heard(...flood, ...others)).toEqual([...others, ...flood]);
+  const endless = Array.from({ length: 3000 }, (_, n) => jonas.writes(`${n}`));
+  expect(heard(mei.writes('One'), ...endless)).toEqual([mei.writes('One'), ...endless.slice(-1000)]);
 });

@@ -19,6 +19,8 @@ interface Waiting {
 
 /** Nobody writes as many while a page is busy, however slow it is. */
 const mostLinesInTurn = 20;
+/** Of one writer. The channel's chat keeps no more of them either. */
+const mostLinesKept = 1000;
 
 type About = (payload: unknown) => string | false;
 
@@ -64,7 +66,7 @@ const lines: ReadonlySet<string> = new Set(['ptt-message', 'ptt-private-message'
  * What has come from the voice service while the page was busy, in its order. A program may send hundreds of events a
  * second, more than a slow phone gets through: of those, only what still holds is kept. What people write, the answers
  * to requests and the end of anything that the page knows of are never left out. But whoever writes without end has their
- * lines wait for everything else.
+ * lines wait for everything else, and only the latest of them.
  */
 export class WaitingNews {
   private waiting: Waiting[] = [];
@@ -78,11 +80,17 @@ export class WaitingNews {
     if (subject?.isWhole) this.leaveOut(subject);
     this.waiting.push({ text, subject, writer });
     this.count(writer, 1);
+    if (writer && this.linesOf(writer) > mostLinesKept)
+      this.takeOut(this.waiting.findIndex((one) => one.writer === writer));
   }
 
   take(): string | undefined {
     const next = this.waiting.findIndex(({ writer }) => this.linesOf(writer) <= mostLinesInTurn);
-    const [taken] = this.waiting.splice(Math.max(0, next), 1);
+    return this.takeOut(Math.max(0, next));
+  }
+
+  private takeOut(place: number): string | undefined {
+    const [taken] = this.waiting.splice(place, 1);
     if (taken) this.count(taken.writer, -1);
     return taken?.text;
   }
