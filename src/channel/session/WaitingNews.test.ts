@@ -85,3 +85,13 @@ it('has the lines of whoever writes without end wait for everything else, in the
   const endless = Array.from({ length: 3000 }, (_, n) => jonas.writes(`${n}`));
   expect(heard(mei.writes('One'), ...endless)).toEqual([mei.writes('One'), ...endless.slice(-1000)]);
 });
+
+it('has whatever one person causes without end wait for everything else, over however many connections', () => {
+  const connections = Array.from({ length: 100 }, (_, n) => `j${n}`);
+  const peers = connections.map((socket_id) => ({ socket_id, account_id: 2 }));
+  const answer = event('joined-room', { existingPeers: peers.slice(1) });
+  const comes = event('new-participant-joined', peers[0] ?? {});
+  const flood = connections.flatMap((id) => [of(id).writes('Psst'), of(id).isSafe(`${id}-1`)]);
+  const others = [mei.calls('1'), mei.writes('Help'), '2', '431[{"ok":true}]'];
+  expect(heard(answer, comes, ...flood, ...others)).toEqual([answer, ...others, comes, ...flood]);
+});

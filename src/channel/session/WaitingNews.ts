@@ -1,5 +1,6 @@
 import { readJson, readList, readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
+import { Participant } from '../records/Participant.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
 
 interface Subject {
@@ -13,14 +14,14 @@ interface Subject {
 interface Waiting {
   readonly text: string;
   readonly subject: Subject | null;
-  /** Of a line that somebody wrote. */
-  readonly writer: string | null;
+  /** Who has caused it. Null for what nobody on the channel has. */
+  readonly from: string | null;
 }
 
-/** Nobody writes as many while a page is busy, however slow it is. */
-const mostLinesInTurn = 20;
-/** Of one writer. The channel's chat keeps no more of them either. */
-const mostLinesKept = 1000;
+/** Nobody causes as many while a page is busy, however slow it is. */
+const mostInTurn = 20;
+/** Of one person. The channel's chat keeps no more of their lines either. */
+const mostKept = 1000;
 
 type About = (payload: unknown) => string | false;
 
@@ -60,50 +61,59 @@ const ends: typeof wholeNews = {
   'peer-disconnected': theirs('member'),
 };
 
-const lines: ReadonlySet<string> = new Set(['ptt-message', 'ptt-private-message']);
-
 /**
  * What has come from the voice service while the page was busy, in its order. A program may send hundreds of events a
  * second, more than a slow phone gets through: of those, only what still holds is kept. What people write, the answers
- * to requests and the end of anything that the page knows of are never left out. But whoever writes without end has their
- * lines wait for everything else, and only the latest of them.
+ * to requests and the end of anything that the page knows of are never left out. But where one person causes news without
+ * end, over however many connections, theirs wait for everything else, and only the latest of them.
  */
 export class WaitingNews {
   private waiting: Waiting[] = [];
-  /** How many lines wait, by who wrote them. */
-  private readonly lines = new Map<string, number>();
+  /** How many wait, by who has caused them. */
+  private readonly counts = new Map<string, number>();
+  /** Whose connections they are. */
+  private readonly people = new Map<string, string>();
 
   add(text: string): void {
     const event = readEvent(text);
     const subject = event && subjectOf(event);
-    const writer = event && lines.has(event.name) ? socketIdIn(event.payload) : null;
+    const from = event && this.whoCaused(event);
     if (subject?.isWhole) this.leaveOut(subject);
-    this.waiting.push({ text, subject, writer });
-    this.count(writer, 1);
-    if (writer && this.linesOf(writer) > mostLinesKept)
-      this.takeOut(this.waiting.findIndex((one) => one.writer === writer));
+    this.waiting.push({ text, subject, from });
+    this.count(from, 1);
+    if (from && this.countOf(from) > mostKept)
+      this.takeOut(this.waiting.findIndex((one) => one.from === from));
   }
 
   take(): string | undefined {
-    const next = this.waiting.findIndex(({ writer }) => this.linesOf(writer) <= mostLinesInTurn);
+    const next = this.waiting.findIndex(({ from }) => this.countOf(from) <= mostInTurn);
     return this.takeOut(Math.max(0, next));
   }
 
   private takeOut(place: number): string | undefined {
     const [taken] = this.waiting.splice(place, 1);
-    if (taken) this.count(taken.writer, -1);
+    if (taken) this.count(taken.from, -1);
     return taken?.text;
   }
 
-  private linesOf(writer: string | null): number {
-    return writer === null ? 0 : (this.lines.get(writer) ?? 0);
+  private whoCaused({ payload }: NewsEvent): string | null {
+    for (const one of [payload, ...readList(readObject(payload)?.existingPeers)]) {
+      const { socketId, userId } = Participant.fromJson(one) ?? {};
+      if (socketId && userId) this.people.set(socketId, `person ${userId}`);
+    }
+    const id = socketIdIn(payload);
+    return this.people.get(id) ?? (id || null);
   }
 
-  private count(writer: string | null, change: 1 | -1): void {
-    if (writer === null) return;
-    const left = this.linesOf(writer) + change;
-    if (left > 0) this.lines.set(writer, left);
-    else this.lines.delete(writer);
+  private countOf(from: string | null): number {
+    return from === null ? 0 : (this.counts.get(from) ?? 0);
+  }
+
+  private count(from: string | null, change: 1 | -1): void {
+    if (from === null) return;
+    const left = this.countOf(from) + change;
+    if (left > 0) this.counts.set(from, left);
+    else this.counts.delete(from);
   }
 
   /** What was told of it since it began the last time. The end of what had begun before stays. */
@@ -112,7 +122,11 @@ export class WaitingNews {
     const last = this.waiting.findLastIndex((one) => isIt(one) && one.subject?.isWhole);
     // A call for help that is told again may come without its place.
     if (last < 0 || (this.waiting[last]?.subject?.hasPlace && !hasPlace)) return;
-    this.waiting = this.waiting.filter((one, at) => at < last || !isIt(one));
+    this.waiting = this.waiting.filter((one, at) => {
+      const stays = at < last || !isIt(one);
+      if (!stays) this.count(one.from, -1);
+      return stays;
+    });
   }
 }
 
@@ -121,11 +135,10 @@ interface NewsEvent {
   readonly payload: unknown;
 }
 
-/** As Socket.IO writes it. Null for what is neither news of something nor written by somebody. */
+/** As Socket.IO writes it. Null for answers and pings. */
 function readEvent(text: string): NewsEvent | null {
-  const name = /^42\["([^"]+)"/.exec(text)?.[1] ?? '';
-  if (![wholeNews, ends].some((one) => Object.hasOwn(one, name)) && !lines.has(name)) return null;
-  return { name, payload: readList(readJson(text.slice(2)))[1] };
+  const name = /^42\["([^"]+)"/.exec(text)?.[1];
+  return name === undefined ? null : { name, payload: readList(readJson(text.slice(2)))[1] };
 }
 
 function subjectOf({ name, payload }: NewsEvent): Subject | null {
