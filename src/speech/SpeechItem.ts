@@ -41,6 +41,8 @@ export interface SpeechItem {
   readonly saidMarks: readonly string[];
   /** The kind of conversation; empty for what is no chat message. */
   readonly scope: string;
+  /** Which colleague wrote it; empty for what no colleague did. */
+  readonly from: string;
   readonly machine: boolean;
   /** An operator's notice. */
   readonly operator: boolean;
@@ -79,6 +81,7 @@ export const SpeechItem = {
     markId: 0,
     saidMarks: [],
     scope: '',
+    from: '',
     machine: false,
     operator: false,
     system: false,
@@ -107,6 +110,7 @@ export const SpeechItem = {
     mark_id: item.markId,
     said_marks: item.saidMarks,
     scope: item.scope,
+    from: item.from,
     machine: item.machine,
     operator: item.operator,
     system: item.system,
@@ -149,6 +153,7 @@ export const SpeechItem = {
       markId: whole(json.mark_id),
       saidMarks: readList(json.said_marks).map(textForm),
       scope,
+      from: textForm(json.from),
       machine: json.machine === true,
       operator: isOlder ? operator && !scope : operator,
       system: isOlder ? operator && scope !== '' : json.system === true,

@@ -248,6 +248,21 @@ describe('taking turns', () => {
     expect([missed().length, missed()[0], here.heard]).toEqual([30, 'high: ran_out_of_time', []]);
   });
 
+  it('says and keeps what others wrote, however much one person writes', async () => {
+    here.air.hold('call', 'microphoneOpen');
+    void here.arrives('Avalanche on the north face', { senderId: 3 });
+    for (let number = 1; number <= 150; number++) void here.arrives(`m${number}`, { senderId: 2 });
+    void here.arrives('Go to the hut', { senderId: 3 });
+    await pass();
+    here.air.hold('call', null);
+    await pass(9000);
+    expect(here.heard.slice(0, 5)).toEqual([
+      'Avalanche on the north face',
+      ...['m53', 'm54', 'm55'],
+      'Go to the hut',
+    ]);
+  });
+
   it('says only the last thing that was asked for by hand', async () => {
     void here.tts.speak('one');
     await pass(100);

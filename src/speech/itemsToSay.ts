@@ -12,6 +12,8 @@ import type { SpeechItemFields } from './SpeechItem.ts';
 
 export interface NotificationDetails {
   readonly expiresAt?: Date | null;
+  /** Which colleague wrote it. */
+  readonly from?: string;
   /** With them it is read once only. */
   readonly noticeIds?: readonly string[];
   readonly priority?: MessagePriority;
@@ -81,7 +83,7 @@ export function cueItem(
 
 export function notificationItem(
   text: string,
-  { expiresAt, noticeIds = [], priority = 'normal', serverSpeech = '' }: NotificationDetails,
+  { expiresAt, from = '', noticeIds = [], priority = 'normal', serverSpeech = '' }: NotificationDetails,
   order: number,
 ): SpeechItemFields {
   const saidMarks = noticeIds.map(noticeReadOnceKey).filter(Boolean);
@@ -91,6 +93,7 @@ export function notificationItem(
     level: priority,
     kind: saidMarks.length > 0 ? 'notice' : 'spokenOnce',
     expires: expiresAt ? ServerClock.here(expiresAt) : inSeconds(lifetimes[priority]),
+    from,
     serverSpeech,
     saidMarks,
   };
@@ -102,7 +105,7 @@ export function chatItem(
   sayWhoSentIt: boolean,
   order: number,
 ): SpeechItemFields {
-  const { id, scope, language } = message;
+  const { id, scope, language, senderId } = message;
   const system = message.origin === 'system';
   const level = system && isOrder(message.topic) ? 'order' : message.priority;
   return {
@@ -114,6 +117,7 @@ export function chatItem(
     language,
     serverSpeech: serverSpeechPath(id, message.serverSpeech, 'conversation', { withName: sayWhoSentIt }),
     scope,
+    from: senderId > 0 ? `${senderId}` : '',
     machine: ChatSpeech.isMachine(message),
     system,
     messageId: id,

@@ -13,6 +13,7 @@ export function sayTheLastMessageOf(row: PrivateConversation): void {
     ChatSpeechMessage.of({
       scope: 'private',
       senderName: DirectoryNames.instance.withRole(row.userId, row.displayName),
+      senderId: row.userId,
       text: row.lastMessage,
       kind: row.lastMessageKind,
       id: row.lastMessageId,

@@ -21,6 +21,7 @@ function spoken(conversation: ConversationId, message: ChatMessage): ChatSpeechM
     scope: conversation.scope,
     peerId: conversation.scope === 'private' && conversation.peer !== 'system' ? conversation.peer : 0,
     senderName: nameToSay(message),
+    senderId: message.senderId ?? 0,
     text: message.body,
     kind: contentOf(message).kind,
     speakRequested: message.speakRequested,

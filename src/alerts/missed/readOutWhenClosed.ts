@@ -45,6 +45,7 @@ function messageOf(alert: AppAlert): ChatSpeechMessage {
   return ChatSpeechMessage.of({
     scope,
     senderName: alert.title,
+    senderId: sender,
     text: alert.body,
     id: alert.messageId,
     language,

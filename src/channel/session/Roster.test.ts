@@ -119,10 +119,10 @@ it('carries what is said without speaking, both ways', async () => {
   events.privateMessages.subscribe(({ message }) => heard.push(`privately ${message}`));
   events.reactions.subscribe((reaction) => heard.push(reaction));
   service.tell('new-participant-joined', ada);
-  service.tell('ptt-message', { message: ' All clear ' });
+  service.tell('ptt-message', { message: ' All clear ', socket_id: 'ada' });
   service.tell('ptt-message', { message: ' ' });
   service.tell('ptt-message', 'nonsense');
-  service.tell('ptt-private-message', { message: 'Psst' });
+  service.tell('ptt-private-message', { message: 'Psst', socket_id: 'ada' });
   for (const event of ['ptt-message', 'ptt-private-message']) {
     service.tell(event, { message: 'Mine', socket_id: 'socket-1' });
   }
@@ -137,8 +137,8 @@ it('carries what is said without speaking, both ways', async () => {
     { reaction: 'ok', name: 'Ada', socketId: 'ada' },
   ]);
   expect(read.mock.calls).toEqual([
-    ['publicChat', 'All clear'],
-    ['privateChat', 'Psst'],
+    ['publicChat', 'All clear', 'ada'],
+    ['privateChat', 'Psst', 'ada'],
   ]);
 
   expect(await session.stay.messages.message('socket-1', 'Hello')).toBe(true);

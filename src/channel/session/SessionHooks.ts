@@ -36,7 +36,7 @@ export type Position = Pick<UserGeoLocation, 'latitude' | 'longitude'>;
 export interface SessionHooks {
   recordAction(action: ChannelAction): Promise<unknown>;
   /** Reads a message aloud, if the person wants that. */
-  readAloud(source: 'publicChat' | 'privateChat', text: string): void;
+  readAloud(source: 'publicChat' | 'privateChat', text: string, socketId: string): void;
   isBlocked(userId: number): boolean;
   /** Who somebody is, by their connection. What they typed stands in only where nobody knows. */
   nameOver(socketId: string | null, given: SentName): string;

@@ -8,6 +8,8 @@ import type { MessagePriority } from '../../messages/MessagePriority.ts';
 export interface ChatSpeechMessage {
   readonly scope: ChatScope;
   readonly senderName: string;
+  /** 0 for what no colleague wrote. */
+  readonly senderId: number;
   readonly text: string;
   readonly mine: boolean;
   readonly deleted: boolean;
@@ -34,6 +36,7 @@ export const ChatSpeechMessage = {
   of: (
     fields: Pick<ChatSpeechMessage, 'scope' | 'senderName' | 'text'> & Partial<ChatSpeechMessage>,
   ): ChatSpeechMessage => ({
+    senderId: 0,
     mine: false,
     deleted: false,
     kind: 'text',

@@ -10,7 +10,7 @@ import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import { SpeakingLease } from './SpeakingLease.ts';
 import { StoredItems } from './StoredItems.ts';
-import { airAllows, outranks } from './turns.ts';
+import { airAllows, firstToGo, HeardInARow, outranks } from './turns.ts';
 
 /**
  * `app` is the page that the person sees. A `visitor` is a page in the background, which speaks while the app does not
@@ -36,6 +36,7 @@ export class SpeechQueue {
   private readonly changedElsewhere: Observable<unknown>;
   /** When each was last kept back, since the person wants no sound just now. */
   private readonly heldBackAt = new WeakMap<SpeechItem, number>();
+  private readonly heard = new HeardInARow();
   private role: SpeechRole;
   private isTheAppHere = false;
   private current: Attempt | null = null;
@@ -163,8 +164,9 @@ export class SpeechQueue {
 
   private makeWayFor(item: SpeechItem): void {
     const all = this.items.inTurn;
-    const oldest = all.find((one) => one.level === 'normal' && one !== this.current?.item);
-    if (all.length > mostItems && oldest) void this.items.end(oldest, 'gaveUp');
+    const ordinary = all.filter((one) => one.level === 'normal' && one !== this.current?.item);
+    const tooMuch = all.length > mostItems && firstToGo(ordinary);
+    if (tooMuch) void this.items.end(tooMuch, 'gaveUp');
     if (this.current && outranks(item, this.current.item)) void this.current.cutOff();
   }
 
@@ -244,7 +246,11 @@ export class SpeechQueue {
   }
 
   private findNext(): SpeechItem | undefined {
-    return this.items.inTurn.find((item) => this.mayBegin(item));
+    const all = this.items.inTurn;
+    const first = all.find((item) => this.mayBegin(item));
+    if (!first || !this.heard.hasHadItsTurn(first)) return first;
+    const isAnothers = ({ level, from }: SpeechItem) => level === first.level && from !== first.from;
+    return all.find((item) => isAnothers(item) && this.mayBegin(item)) ?? first;
   }
 
   private mayBegin(item: SpeechItem): boolean {
@@ -276,7 +282,10 @@ export class SpeechQueue {
     const result = await this.current.run();
     this.current = null;
     if (!this.items.has(item)) return;
-    if (result === 'finished') return this.items.end(item, 'finished');
+    if (result === 'finished') {
+      this.heard.said(item);
+      return this.items.end(item, 'finished');
+    }
 
     if (result === 'cutOff') {
       item.attempts--;

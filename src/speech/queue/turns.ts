@@ -8,6 +8,34 @@ export function byTurn(one: SpeechItem, other: SpeechItem): number {
   return urgencyOf(other.level) - urgencyOf(one.level) || one.order - other.order;
 }
 
+/** So many of one colleague's are said in a row while somebody else's wait. */
+const mostInARow = 3;
+
+/** Whose were said last, the latest last. Whoever writes without end keeps nobody else from being heard. */
+export class HeardInARow {
+  private from = '';
+  private times = 0;
+
+  said({ from }: SpeechItem): void {
+    this.times = from === this.from ? this.times + 1 : 1;
+    this.from = from;
+  }
+
+  hasHadItsTurn({ from }: SpeechItem): boolean {
+    return from !== '' && from === this.from && this.times >= mostInARow;
+  }
+}
+
+/** Of several that are too many: the oldest of whoever has most of them. */
+export function firstToGo(waiting: readonly SpeechItem[]): SpeechItem | undefined {
+  const counts = new Map<string, number>();
+  // What no colleague wrote counts by itself.
+  const whose = ({ from, key }: SpeechItem) => from || key;
+  for (const item of waiting) counts.set(whose(item), (counts.get(whose(item)) ?? 0) + 1);
+  const most = Math.max(...counts.values());
+  return waiting.find((item) => counts.get(whose(item)) === most);
+}
+
 /** Whether `item` cuts off what is being said. */
 export function outranks(item: SpeechItem, current: SpeechItem): boolean {
   if (isUrgent(item)) return urgencyOf(item.level) > urgencyOf(current.level);
