@@ -87,7 +87,6 @@ const rank = {
   critical: 4,
 } as const;
 
-const byRank = (a: ToastData, b: ToastData) => rank[b.priority] - rank[a.priority];
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const isNews = ({ news }: ToastData) => !news?.isKnown();
@@ -112,6 +111,8 @@ export class AppNotifications {
   /** How many may be on screen. */
   readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
+  /** What has happened again and again, and when its card went last. */
+  private toldOften = { message: '', at: Number.NEGATIVE_INFINITY };
   private readonly suppressed = new Map<string, number>();
   private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
@@ -238,7 +239,8 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen?.();
-    const { from } = gone;
+    const { from, message } = gone;
+    if (gone.repeatCount.value > 2) this.toldOften = { message, at: Date.now() };
     if (from !== undefined)
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
     if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
@@ -285,7 +287,7 @@ export class AppNotifications {
     const showing = this.showing.value;
     const stay = showing
       .filter((toast) => canBeSeen(toast) && isNews(toast))
-      .toSorted(byRank)
+      .toSorted((a, b) => this.byRank(a, b))
       .slice(0, this.most.value);
     this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
@@ -308,7 +310,9 @@ export class AppNotifications {
     if (!canBeSeen(toast)) this.enqueue(toast);
     else if (showing.length < this.most.value) this.showing.next([...showing, toast]);
     else {
-      const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
+      const displaced = showing
+        .filter((other) => this.rankOf(other) < this.rankOf(toast))
+        .toSorted((a, b) => this.byRank(b, a))[0];
       this.enqueue(displaced ?? toast);
       if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
     }
@@ -322,7 +326,7 @@ export class AppNotifications {
       from === undefined ? 1 : this.waiting.filter((other) => other.from === from).length;
     const dropped = this.waiting
       .filter(({ priority }) => priority !== 'critical')
-      .toSorted((a, b) => byRank(b, a) || waitingFrom(b) - waitingFrom(a))[0];
+      .toSorted((a, b) => this.byRank(b, a) || waitingFrom(b) - waitingFrom(a))[0];
     this.waiting = this.waiting.filter((other) => other !== dropped);
   }
 
@@ -334,10 +338,20 @@ export class AppNotifications {
     const next = fresh
       .filter(canBeSeen)
       // A card that made way comes back before what has happened since.
-      .toSorted((a, b) => byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id)
+      .toSorted((a, b) => this.byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id)
       .slice(0, this.most.value - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));
     this.showing.next([...showing, ...next]);
+  }
+
+  private byRank(a: ToastData, b: ToastData): number {
+    return this.rankOf(b) - this.rankOf(a);
+  }
+
+  /** What they have just read over and over leaves the others their time, be it a call for help. */
+  private rankOf({ priority, message }: ToastData): number {
+    const isOldNews = message === this.toldOften.message && ago(this.toldOften.at) < staleAfter;
+    return isOldNews ? -1 : rank[priority];
   }
 
   /** Below zero for whoever has had none. */
@@ -354,11 +368,6 @@ export class AppNotifications {
     for (const key of this.wentAt.keys()) if (!this.isQuiet(key)) this.wentAt.delete(key);
     for (const key of this.suppressed.keys()) if (!this.wentAt.has(key)) this.suppressed.delete(key);
   }
-}
-
-/** The least important; among equals the earliest. */
-function lowest(toasts: readonly ToastData[]): ToastData | undefined {
-  return toasts.toSorted((a, b) => rank[a.priority] - rank[b.priority])[0];
 }
 
 /** The card's time on screen. Who sees no animations, or moves through the app by ear, gets twice as long. */

@@ -24,6 +24,8 @@ const looks = {
 
 /** As long as the animation of the stylesheet. */
 const leavingTakes = 260;
+/** In milliseconds, for what happens without end. Others' messages wait for half a minute only. */
+const longestRepeated = 15_000;
 
 interface ToastCardProps {
   toast: ToastData;
@@ -55,7 +57,7 @@ export function ToastCard({ toast, onLeaving, onGone }: ToastCardProps) {
     if (isInUse) return;
     const whole = visibleFor(toast, wantsLessMotion() || movesByEar());
     // What somebody brings about again and again must not keep others' news from the screen.
-    const most = toast.priority === 'critical' ? whole : 3 * whole - ago(words.current.since);
+    const most = Math.max(whole, longestRepeated) - ago(words.current.since);
     if (most <= 0) return onGone();
     const timer = setTimeout(() => setDismissed(toast), Math.min(whole, most));
     return () => clearTimeout(timer);

@@ -46,6 +46,23 @@ it('makes room for others, however often the same happens', () => {
   expect(screen.queryByText(/Avalanche/)).not.toBeNull();
 });
 
+it('tells of others also while somebody asks for help without end', () => {
+  toasts.showAtMost(1);
+  let count = 0;
+  const tellAgain = () => act(() => toasts.critical('Kim needs help', `alert:${count++}`));
+  tellAgain();
+  act(() => toasts.info('Mei: Avalanche on the north face', { from: 'mei' }));
+  act(() => toasts.critical('Mei needs help', 'alert:mei'));
+  const seconds: Record<string, number> = {};
+  for (let second = 0; second < 100; second++) {
+    pass(1000);
+    tellAgain();
+    for (const { message } of toasts.showing.value) seconds[message] = (seconds[message] ?? 0) + 1;
+  }
+  expect(seconds['Mei needs help']).toBeGreaterThanOrEqual(9);
+  expect(seconds['Mei: Avalanche on the north face']).toBeGreaterThanOrEqual(3);
+});
+
 it('stays for what happens again while it leaves', () => {
   const wasSeen = vi.fn();
   const tell = (words: string) =>
