@@ -173,7 +173,7 @@ export class SosAlerts extends StayPart {
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
       // An end that waits for this one's would wait for ever if they could not end both.
-      if (this.session.sos.ends.areOwed && this.isLeftToMe(alert)) continue;
+      if (this.session.sos.ends.areOwedHere && this.isLeftToMe(alert)) continue;
       this.takeOff((one) => one === alert);
       this.stay.events.callerLost.next(alert);
     }

@@ -216,7 +216,7 @@ export class SosCalls extends SessionPart {
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
     if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
     const now = performance.now();
-    const mayBeAnothers = this.ends.areOwed || this.stay.alerts.mayHaveMyOtherDevicesHere;
+    const mayBeAnothers = this.ends.areOwedHere || this.stay.alerts.mayHaveMyOtherDevicesHere;
     if (!this.isOn || !mayBeAnothers || now - this.doubtedAt < isEndedAgainWithin) this.isOver();
     else {
       this.doubtedAt = now;

@@ -33,7 +33,16 @@ export class SosEnds extends SessionPart {
 
   /** The service has yet to hear of an end. */
   get areOwed(): boolean {
-    return [...this.over.values()].some(({ heardAt }) => heardAt === null);
+    return this.owed.length > 0;
+  }
+
+  /** That of one from another channel waits until they are back there, which may be never. */
+  get areOwedHere(): boolean {
+    return this.owed.some((request) => this.canTell(request));
+  }
+
+  private get owed(): readonly EndedSos[] {
+    return [...this.over.values()].filter(({ heardAt }) => heardAt === null);
   }
 
   /** By this person, who is not made to wait. */

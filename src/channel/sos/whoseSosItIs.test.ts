@@ -159,7 +159,8 @@ it('can be ended for all with the one on another device, which has gone for good
   await pass(6);
   expect(ended()).toEqual([phone.request_id, started()[0]]);
 
-  // Where nothing waits for it, it may as well be over.
+  // Where nothing waits for it, it may as well be over. The end of one in another channel doesn't.
+  await sos.ends.end({ room: 'gate', requestId: 'sos-gate', wasOut: false });
   service.tell('ptt-start-sos', phone);
   service.breakConnection();
   await pass(30);
@@ -317,11 +318,23 @@ it('goes on when the service takes the end of an earlier one for it, and stops w
   expect([stands.at(-1), isOpen(), started().length, ended()]).toEqual(['stopped', false, 3, []]);
 });
 
-it('that somebody ends while none of their other devices is there stops at once', async () => {
-  const { sos, service, stands } = await onTheComputer();
+it('that somebody ends while none of their other devices is there stops at once, also in the next channel', async () => {
+  const { sos, service, session, store, stands } = await onTheComputer();
+  const endIt = () => service.tell('ptt-end-sos', service.all('ptt-start-sos').at(-1));
   service.tell('peer-disconnected', phone);
   await sos.sosStart();
-  service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+  endIt();
+  expect(stands.at(-1)).toBe('stopped');
+
+  // The end of the one in the first channel can't be told from the next.
+  await sos.sosStart();
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: 'gate', name: 'Gate', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  await session.joining.joinRoom('gate', 'Kim');
+  await pass(10);
+  expect([stands.at(-1), sos.room]).toEqual(['live', 'gate']);
+  endIt();
   expect(stands.at(-1)).toBe('stopped');
 });
 
