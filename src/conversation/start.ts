@@ -20,12 +20,11 @@ export const conversation: SubjectStart = {
   makingWay: {
     unsentWords() {
       const waiting = WaitingToSend.of(AccountVisit.current.value);
-      // Each by itself: one of them may wait for an answer that never comes.
-      return inEachOutbox(async (outbox) => {
-        await outbox.sendAtOnce();
-        // The network may be back, and nothing has tried it since.
-        await waiting.flushAtLast();
-      });
+      // The network may be back, and nothing has tried it since.
+      const sendHeld = () => waiting.flushAtLast();
+      const sendAll = (outbox: Outbox) => outbox.sendAtOnce().then(sendHeld);
+      // Side by side: each outbox may wait for an answer that never comes.
+      return Promise.all([sendHeld(), inEachOutbox(sendAll)]);
     },
   },
 };

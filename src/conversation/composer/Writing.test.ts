@@ -142,16 +142,30 @@ describe('a text', () => {
     await vi.waitFor(() => expect(taken.map(({ body }) => body)).toEqual(['Need two ropes']));
   });
 
-  it('that waits for the network is not held up at a sign-out by one elsewhere that has no answer', async () => {
-    answer = () => offline;
-    await open(withBen).write('Need two ropes');
-    answer = () => new Promise(() => {});
-    void open(team).write('On my way');
-    await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(2));
-    answer = () => undefined;
-    void conversation.makingWay?.unsentWords?.();
-    await vi.waitFor(() => expect(bodies()).toContain('Need two ropes'));
-  });
+  it.each<[string, () => unknown]>([
+    ['a text elsewhere', () => open(team).write('On my way')],
+    [
+      'an edit beside it',
+      () => {
+        const { writing, write } = open(withBen);
+        writing.startEdit(mine);
+        return write('On my way');
+      },
+    ],
+  ])(
+    'that waits for the network is not held up at a sign-out by %s that has no answer',
+    async (_what, go) => {
+      answer = () => offline;
+      await open(withBen).write('Need two ropes');
+      const asked = vi.fn(() => new Promise<FakeAnswer>(() => {}));
+      answer = asked;
+      void go();
+      await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+      answer = () => undefined;
+      void conversation.makingWay?.unsentWords?.();
+      await vi.waitFor(() => expect(bodies()).toContain('Need two ropes'));
+    },
+  );
 
   it('that is just being sent again goes out with the others before whoever wrote it is signed out', async () => {
     answer = () => offline;
@@ -656,22 +670,28 @@ describe('without a network', () => {
     expect(bodies().at(-1)).toBe('At the top');
   });
 
-  it('an edit that waits for the answer to another still goes out when they sign out', async () => {
-    const first = open();
-    first.writing.startEdit(mine);
-    const give = answerLater();
-    void first.write('At the lift');
-    await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
-    first.thread.close();
-    const { writing, write } = open();
-    writing.startEdit(mine);
-    void write('At the top');
-    const madeWay = conversation.makingWay?.unsentWords?.();
-    give(undefined);
-    await madeWay;
-    await leave('signedOut');
-    expect(bodies()).toEqual(['At the lift', 'At the top']);
-  });
+  it.each([
+    ['answer to', undefined, ['At the lift', 'At the top']],
+    ['failure of', offline, ['At the top']],
+  ])(
+    'an edit that waits for the %s another still goes out when they sign out',
+    async (_what, said, arrive) => {
+      const first = open();
+      first.writing.startEdit(mine);
+      const give = answerLater();
+      void first.write('At the lift');
+      await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
+      first.thread.close();
+      const { writing, write } = open();
+      writing.startEdit(mine);
+      void write('At the top');
+      const madeWay = conversation.makingWay?.unsentWords?.();
+      give(said);
+      await madeWay;
+      await leave('signedOut');
+      expect(bodies()).toEqual(arrive);
+    },
+  );
 
   it('a held edit that is refused is told, and no longer shown', async () => {
     const { thread, writing, write } = open();
