@@ -303,6 +303,20 @@ describe('a text', () => {
     expect(taken).toMatchObject([{ body: 'first', reply_to: mine.id, quoted_text: mine.body }]);
   });
 
+  it('that is refused after a reload still answers its message', async () => {
+    answer = () => offline;
+    const { writing, write } = open();
+    writing.startReply(mine);
+    await write('first');
+    visit.end();
+    comeBack();
+    const next = open();
+    next.thread.update({ messages: [mine] });
+    answer = () => refused;
+    await WaitingToSend.of(visit).flushAtLast();
+    expect([next.writing.text.value, next.writing.state.value.reply?.to]).toEqual(['first', mine]);
+  });
+
   describe('of several that were written quickly to a group', () => {
     const lines = ['Do not', 'go to the hut', 'There is an avalanche'];
     const asOne = 'go to the hut\nThere is an avalanche';
@@ -873,13 +887,25 @@ it('a text that may have arrived keeps its key, also when a prepared message fai
   expect(again).toEqual([rope, onMyWay]);
 });
 
-it('a draft that was sent from a covering page is not offered again underneath', async () => {
-  const under = open();
+it.each<[string, (over: ReturnType<typeof open>['writing']) => unknown, string, number | undefined]>([
+  ['was sent', (over) => over.send(), '', undefined],
+  ['answers nothing any more', (over) => over.cancelReply(), 'once', undefined],
+  ['answers another message', (over) => over.startReply(aMessage({ id: 8 })), 'once', 8],
+])('a draft that %s on a covering page is so underneath, too', async (_what, happens, text, answered) => {
+  const [under, over] = [open(), open()];
+  for (const { thread } of [under, over]) thread.update({ messages: [mine, aMessage({ id: 8 })] });
+  over.thread.inFront.next(false);
+  under.writing.startReply(mine);
   under.writing.text.set('once');
   under.thread.inFront.next(false);
-  await open().writing.send();
+  over.thread.inFront.next(true);
+  await happens(over.writing);
+  over.thread.close();
   under.thread.inFront.next(true);
-  expect([bodies(), under.writing.text.value]).toEqual([['once'], '']);
+  const { writing } = under;
+  expect([writing.text.value, writing.state.value.reply?.to.id]).toEqual([text, answered]);
+  expect(ChatDrafts.of(visit).replyIn(withBen)?.id).toBe(answered);
+  expect(bodies()).toEqual(text ? [] : ['once']);
 });
 
 it('an emoji takes the place of the selection, and backspace takes a whole code point', () => {

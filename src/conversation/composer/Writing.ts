@@ -1,13 +1,4 @@
-import {
-  BehaviorSubject,
-  combineLatest,
-  distinctUntilChanged,
-  filter,
-  map,
-  skip,
-  startWith,
-  take,
-} from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, filter, map, skip, startWith, take } from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
@@ -76,7 +67,7 @@ export class Writing {
     const { thread } = this;
     thread.add(this.text.written.pipe(skip(1)).subscribe(() => this.textChanged()));
     // Also on coming back to the front: the same conversation may have been open on the page that covered it.
-    thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.showTheDraft()));
+    thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.comeBackToTheDraft()));
     this.showTheDraft();
     const replies = this.state.pipe(
       map(({ reply }) => reply),
@@ -89,8 +80,8 @@ export class Writing {
       distinctUntilChanged(),
     );
     // Under another page, the text here may be older than the draft.
-    const seen = combineLatest([thread.inFront, listed]).pipe(filter(([inFront]) => inFront));
-    thread.add(seen.subscribe(([, messages]) => this.answerWhatTheDraftDoes(messages)));
+    const seen = listed.pipe(filter(() => thread.inFront.value));
+    thread.add(seen.subscribe(() => this.answerWhatTheDraftDoes()));
     const drafts = ChatDrafts.of(thread.visit);
     thread.add(drafts.notStored.pipe(take(1)).subscribe(() => sendingToasts.draftNotStored()));
     const { conversation } = thread.inputs;
@@ -236,11 +227,11 @@ export class Writing {
   }
 
   /** As soon as that message is listed. */
-  private answerWhatTheDraftDoes(messages: readonly ChatMessage[]): void {
+  private answerWhatTheDraftDoes(): void {
+    const { visit, inputs, state } = this.thread;
     const { reply, edit } = this.state.value;
-    const kept =
-      reply || edit ? null : ChatDrafts.of(this.thread.visit).replyIn(this.thread.inputs.conversation);
-    const to = kept && messages.find(({ id, deleted }) => id === kept.id && !deleted);
+    const kept = reply || edit ? null : ChatDrafts.of(visit).replyIn(inputs.conversation);
+    const to = kept && state.value.messages.find(({ id, deleted }) => id === kept.id && !deleted);
     if (to) this.update({ reply: { to, quote: kept.quote } });
   }
 
@@ -248,6 +239,25 @@ export class Writing {
   private showTheDraft(): void {
     const draft = ChatDrafts.of(this.thread.visit).read(this.thread.inputs.conversation);
     if (!this.state.value.edit && draft !== this.text.value) this.text.set(draft);
+    this.answerWhatTheDraftDoes();
+  }
+
+  /** On the page that covered this one, it may have been sent, or answer something else by now. */
+  private comeBackToTheDraft(): void {
+    const { visit, inputs } = this.thread;
+    const { conversation } = inputs;
+    const { reply, edit } = this.state.value;
+    const drafts = ChatDrafts.of(visit);
+    const [draft, answered] = [drafts.read(conversation), drafts.replyIn(conversation)];
+    // A reply without words stands in no draft.
+    const hasWords = (draft || this.text.value).trim() !== '';
+    if (reply && !edit && hasWords && reply.to.id !== answered?.id) {
+      this.text.set(draft);
+      this.update({ reply: null });
+      // Both have just written the older reply over it.
+      drafts.write(conversation, draft, answered);
+    }
+    this.showTheDraft();
   }
 
   private replyTo(message: ChatMessage, quote: string): void {
