@@ -34,12 +34,10 @@ export function readIceServers(value: unknown): RTCIceServer[] {
   });
 }
 
+/** Visible characters, but none that parts one word from the next. Some programs name a voice `{…}` or `ada@phone:5004`. */
+const isPlain = (word: unknown) => /^[!-:<-~]{1,255}$/.test(String(word));
 const plainWords = (json: unknown): Record<string, unknown> =>
-  Object.fromEntries(
-    Object.entries(readObject(json) ?? {}).filter((words) =>
-      words.every((word) => /^[\w+/=.-]{1,100}$/.test(String(word))),
-    ),
-  );
+  Object.fromEntries(Object.entries(readObject(json) ?? {}).filter((words) => words.every(isPlain)));
 const hasCodecs = (value: unknown): boolean => Array.isArray(readObject(value)?.codecs);
 const isRtpCapabilities = (value: unknown): value is RtpCapabilities => hasCodecs(value);
 const isRtpParameters = (value: unknown): value is RtpParameters => hasCodecs(value);
