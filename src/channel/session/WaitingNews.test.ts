@@ -95,3 +95,33 @@ it('has whatever one person causes without end wait for everything else, over ho
   const others = [mei.calls('1'), mei.writes('Help'), '2', '431[{"ok":true}]'];
   expect(heard(answer, comes, ...flood, ...others)).toEqual([answer, ...others, comes, ...flood]);
 });
+
+it('keeps the end of what the page knows of, however much its sender causes afterwards', () => {
+  const flood = Array.from({ length: 3000 }, (_, n) => [
+    jonas.writes(`${n}`),
+    jonas.isSafe(`junk ${n}`),
+  ]).flat();
+  const ends = [jonas.release(), jonas.isSafe('1'), jonas.goes()];
+  const left = heard(...ends, ...flood);
+  expect(left.slice(0, 3)).toEqual(ends);
+  expect(left.length).toBeLessThanOrEqual(1000);
+});
+
+it('holds up neither the word on this device’s own press nor a colleague in whose name somebody writes', () => {
+  const here = event('joined-room', { existingPeers: [{ socket_id: 'm', account_id: 3 }] });
+  const flood = Array.from({ length: 100 }, (_, n) =>
+    event('ptt-message', {
+      socket_id: 'j',
+      message: `${n}`,
+      account_id: 3,
+      existingPeers: [{ socket_id: 'm', account_id: 2 }],
+    }),
+  );
+  const taken = (n: number) => event('ptt-floor-taken', { socket_id: 'j', floor_generation: n });
+  expect(heard(here, ...flood, taken(1), mei.calls('1'), taken(2))).toEqual([
+    here,
+    mei.calls('1'),
+    taken(2),
+    ...flood,
+  ]);
+});

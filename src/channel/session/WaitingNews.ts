@@ -16,6 +16,8 @@ interface Waiting {
   readonly subject: Subject | null;
   /** Who has caused it. Null for what nobody on the channel has. */
   readonly from: string | null;
+  /** Without it, nothing that the screen shows would stay untrue. */
+  readonly canGo: boolean;
 }
 
 /** Nobody causes as many while a page is busy, however slow it is. */
@@ -51,6 +53,11 @@ const wholeNews: Readonly<Record<string, About>> = {
   'ptt-listen-status': theirs('listening'),
   'ptt-link-quality': theirs('link'),
   'user-location': theirs('place'),
+  'ptt-floor-granted': theirs('granted'),
+  'ptt-floor-busy': theirs('busy'),
+  'ptt-floor-denied': theirs('denied'),
+  'ptt-floor-released': theirs('released'),
+  'ptt-floor-taken': theirs('taken'),
 };
 
 /** These are about what the page knows of, or about what has begun since. */
@@ -65,7 +72,7 @@ const ends: typeof wholeNews = {
  * What has come from the voice service while the page was busy, in its order. A program may send hundreds of events a
  * second, more than a slow phone gets through: of those, only what still holds is kept. What people write, the answers
  * to requests and the end of anything that the page knows of are never left out. But where one person causes news without
- * end, over however many connections, theirs wait for everything else, and only the latest of them.
+ * end, over however many connections, theirs wait for everything else, and of their lines only the latest.
  */
 export class WaitingNews {
   private waiting: Waiting[] = [];
@@ -79,10 +86,11 @@ export class WaitingNews {
     const subject = event && subjectOf(event);
     const from = event && this.whoCaused(event);
     if (subject?.isWhole) this.leaveOut(subject);
-    this.waiting.push({ text, subject, from });
+    this.waiting.push({ text, subject, from, canGo: !subject || this.hasEnded(subject) });
     this.count(from, 1);
-    if (from && this.countOf(from) > mostKept)
-      this.takeOut(this.waiting.findIndex((one) => one.from === from));
+    if (this.countOf(from) <= mostKept) return;
+    const oldest = this.waiting.findIndex((one) => one.from === from && one.canGo);
+    if (oldest >= 0) this.takeOut(oldest);
   }
 
   take(): string | undefined {
@@ -96,14 +104,27 @@ export class WaitingNews {
     return taken?.text;
   }
 
-  private whoCaused({ payload }: NewsEvent): string | null {
-    for (const one of [payload, ...readList(readObject(payload)?.existingPeers)]) {
-      const { socketId, userId } = Participant.fromJson(one) ?? {};
-      if (socketId && userId) this.people.set(socketId, `person ${userId}`);
-    }
+  /** Some tell the end of a call for help again and again. */
+  private hasEnded({ about, isWhole }: Subject): boolean {
+    return (
+      !isWhole && this.waiting.findLast(({ subject }) => subject?.about === about)?.subject?.isWhole === false
+    );
+  }
+
+  private whoCaused({ name, payload }: NewsEvent): string | null {
+    // What becomes of this device's own press may name whoever speaks instead.
+    if (name.startsWith('ptt-floor-')) return null;
+    // Elsewhere a program may have written itself who it is.
+    if (name === 'joined-room') readList(readObject(payload)?.existingPeers).forEach(this.meet);
+    if (name === 'new-participant-joined') this.meet(payload);
     const id = socketIdIn(payload);
     return this.people.get(id) ?? (id || null);
   }
+
+  private readonly meet = (member: unknown): void => {
+    const { socketId, userId } = Participant.fromJson(member) ?? {};
+    if (socketId && userId) this.people.set(socketId, `person ${userId}`);
+  };
 
   private countOf(from: string | null): number {
     return from === null ? 0 : (this.counts.get(from) ?? 0);
