@@ -1,5 +1,5 @@
 import { readObject } from '../../host/readers.ts';
-import { PttMessage, writtenText } from './PttMessage.ts';
+import { PttMessage } from './PttMessage.ts';
 import { optionalText } from './payloadReaders.ts';
 
 /** A text to one member of the channel. */
@@ -16,7 +16,7 @@ export const PrivatePttMessage = {
         room: optionalText(json.room),
         name: optionalText(json.name),
         socketId: optionalText(json.socket_id),
-        message: writtenText(json.message),
+        message: optionalText(json.message),
         receiver: optionalText(json.receiver),
       }
     );

@@ -10,12 +10,6 @@ export interface PttMessage {
   readonly message: string | null;
 }
 
-/** In characters. Nobody reads or listens to a book here, and to draw one stops the page. */
-const longestText = 10_000;
-
-export const writtenText = (value: unknown): string | null =>
-  optionalText(value)?.slice(0, longestText) ?? null;
-
 export const PttMessage = {
   fromJson(payload: unknown): PttMessage | null {
     const json = readObject(payload);
@@ -24,7 +18,7 @@ export const PttMessage = {
         room: optionalText(json.room),
         name: optionalText(json.name),
         socketId: optionalText(json.socket_id ?? json.socketId),
-        message: writtenText(json.message),
+        message: optionalText(json.message),
       }
     );
   },

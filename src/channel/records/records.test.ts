@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { HandStatusMessage } from './HandStatusMessage.ts';
 import { Participant } from './Participant.ts';
 import { PrivatePttMessage } from './PrivatePttMessage.ts';
-import { PttMessage } from './PttMessage.ts';
 import { ReceiveUsersLocations } from './ReceiveUsersLocations.ts';
 import { RoomProducer } from './RoomProducer.ts';
 import { SosModel } from './SosModel.ts';
@@ -61,11 +60,6 @@ it('a place is read from where it was sent, each coordinate by itself, and one t
       latitude: 0,
       longitude: 0,
     });
-});
-
-it('takes no more of a message than somebody reads', () => {
-  for (const record of [PttMessage, PrivatePttMessage])
-    expect(record.fromJson({ message: 'Help '.repeat(180_000) })?.message).toMatch(/^(Help ){2000}$/);
 });
 
 it('writes what other clients read', () => {

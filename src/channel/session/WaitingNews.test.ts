@@ -125,3 +125,13 @@ it('holds up neither the word on this device’s own press nor a colleague in wh
     ...flood,
   ]);
 });
+
+it('takes no more of any text than somebody reads, and cuts all of one alike', () => {
+  const book = 'Help '.repeat(180_000);
+  const start = book.slice(0, 10_000);
+  const answer = (speaker_name: string) => `4312[${JSON.stringify({ status: 'busy', speaker_name })}]`;
+  const long = [jonas.writes(book), mei.calls(book), mei.isSafe(book), answer(book)];
+  expect(heard(...long)).toEqual([jonas.writes(start), mei.calls(start), mei.isSafe(start), answer(start)]);
+  const unreadable = `42["ptt-message",${book}`;
+  expect(heard(unreadable)).toEqual([unreadable]);
+});

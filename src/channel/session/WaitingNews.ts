@@ -1,4 +1,4 @@
-import { readJson, readList, readObject } from '../../host/readers.ts';
+import { readJson, readList, readObject, readText } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { Participant } from '../records/Participant.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
@@ -20,6 +20,8 @@ interface Waiting {
   readonly canGo: boolean;
 }
 
+/** In characters. Nobody reads or listens to a book here, and to compare, log or draw one stops the page. */
+const longestText = 10_000;
 /** Nobody causes as many while a page is busy, however slow it is. */
 const mostInTurn = 20;
 /** Of one person. The channel's chat keeps no more of their lines either. */
@@ -81,7 +83,8 @@ export class WaitingNews {
   /** Whose connections they are. */
   private readonly people = new Map<string, string>();
 
-  add(text: string): void {
+  add(told: string): void {
+    const text = told.length > longestText ? withoutBooks(told) : told;
     const event = readEvent(text);
     const subject = event && subjectOf(event);
     const from = event && this.whoCaused(event);
@@ -149,6 +152,14 @@ export class WaitingNews {
       return stays;
     });
   }
+}
+
+/** A program may write one into any field, and the service passes it on. Names and ids are compared: all are cut alike. */
+function withoutBooks(text: string): string {
+  const start = /^4[23]\d*/.exec(text)?.[0] ?? '';
+  const told = readJson(text.slice(start.length));
+  const cut = (_key: string, value: unknown) => readText(value)?.slice(0, longestText) ?? value;
+  return told === null ? text : start + JSON.stringify(told, cut);
 }
 
 interface NewsEvent {
