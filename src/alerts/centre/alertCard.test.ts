@@ -41,6 +41,26 @@ it('tells nobody to open the app who has it open', () => {
   expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Somebody needs help']);
 });
 
+it('shows a call for help next, from however many places somebody else has called before', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const calls = (name: string, actorUserId: number, place: number) =>
+    showCardOf(
+      AppAlert.of({
+        kind: 'emergency',
+        ...callForHelp(name, `Near ${place}`),
+        actorUserId,
+        wakeId: `${place}`,
+        messageId: place,
+      }),
+    );
+  for (let place = 1; place <= 40; place++) calls('Kim', 8, place);
+  calls('Mei', 9, 41);
+  toasts.remove(toasts.showing.value[0]?.id ?? -1);
+  expect(toasts.showing.value.map(({ message }) => message)).toContainEqual(expect.stringContaining('Mei'));
+});
+
 it('names whoever called for help while nobody looked as the directory does by now', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());

@@ -58,13 +58,15 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
     actionLabel: 'Open',
     onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
   };
+  // A call for help says where. Whoever moves on and calls again has several cards.
+  const from = actorUserId ? `${actorUserId}` : undefined;
   const ofTheMessage = NoticeRoute.leadsToAMessage(alert) && open;
   if (emergencyAlert)
     toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, ...ofTheMessage });
   else if (kind === 'emergency') {
     // One that has waited says more than the banner: since when.
     const news = since ? undefined : { isKnown: () => isOnTheBanner(alert) };
-    toasts.critical(text, dedupeKey, { icon: EmergencyShare, news, ...ofTheMessage });
+    toasts.critical(text, dedupeKey, { icon: EmergencyShare, from, news, ...ofTheMessage });
   } else if (kind !== 'call') {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
@@ -73,7 +75,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       ...looks[kind],
       whenLocked: notice(onlyThatItCame[kind]),
       dedupeKey,
-      from: kind === 'message' && actorUserId ? `${actorUserId}` : undefined,
+      from: kind === 'message' ? from : undefined,
       news: {
         isKnown: () => isKnown(alert),
         wasSeen: () => left.wasSeen(alert),

@@ -23,7 +23,7 @@ export interface ToastOptions {
   icon?: AppToastIcon | undefined;
   /** Toasts with the same key tell of the same event and share one card. */
   dedupeKey?: string | undefined;
-  /** Whose message it is. Each has a card of its own, and those that wait take turns by sender. */
+  /** Whose message or call it is. Those that wait take turns by sender, and each message has a card of its own. */
   from?: string | undefined;
   priority?: AppToastPriority | undefined;
   /**
@@ -87,6 +87,7 @@ const rank = {
   critical: 4,
 } as const;
 
+const neverTold = { message: '', at: Number.NEGATIVE_INFINITY };
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const isNews = ({ news }: ToastData) => !news?.isKnown();
@@ -111,8 +112,8 @@ export class AppNotifications {
   /** How many may be on screen. */
   readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
-  /** What has happened again and again, and when its card went last. */
-  private toldOften = { message: '', at: Number.NEGATIVE_INFINITY };
+  /** What has happened again and again, and when its card went last. Nothing once a lesser card has had its time. */
+  private toldOften = neverTold;
   private readonly suppressed = new Map<string, number>();
   private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
@@ -129,8 +130,8 @@ export class AppNotifications {
     const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
 
     // Two messages in the same words are two.
-    const isMessage = ({ news, from }: Pick<ToastOptions, 'news' | 'from'>) =>
-      news?.wasSeen || from !== undefined;
+    const isMessage = ({ news, from, priority }: ToastOptions | ToastData) =>
+      news?.wasSeen || (from !== undefined && priority !== 'critical');
     const isInTheSameWords = (toast: ToastData) =>
       toast.message === text && !isMessage(toast) && !isMessage(options);
     const same =
@@ -185,7 +186,10 @@ export class AppNotifications {
   critical(
     message: string,
     dedupeKey: string,
-    options: Pick<ToastOptions, 'icon' | 'news' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'> = {},
+    options: Pick<
+      ToastOptions,
+      'from' | 'icon' | 'news' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'
+    > = {},
   ): void {
     this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
   }
@@ -239,8 +243,9 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen?.();
-    const { from, message } = gone;
+    const { from, message, priority } = gone;
     if (gone.repeatCount.value > 2) this.toldOften = { message, at: Date.now() };
+    else if (priority !== 'critical') this.toldOften = neverTold;
     if (from !== undefined)
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
     if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
@@ -348,7 +353,7 @@ export class AppNotifications {
     return this.rankOf(b) - this.rankOf(a);
   }
 
-  /** What they have just read over and over leaves the others their time, be it a call for help. */
+  /** What they have just read over and over lets another card go first, be it a call for help. */
   private rankOf({ priority, message }: ToastData): number {
     const isOldNews = message === this.toldOften.message && ago(this.toldOften.at) < staleAfter;
     return isOldNews ? -1 : rank[priority];

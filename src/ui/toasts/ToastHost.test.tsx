@@ -63,6 +63,22 @@ it('tells of others also while somebody asks for help without end', () => {
   expect(seconds['Mei: Avalanche on the north face']).toBeGreaterThanOrEqual(3);
 });
 
+it('has a call for help wait for one other card at most, also where the same was told often before', () => {
+  const call = (key: string) => act(() => toasts.critical('Somebody needs help', key));
+  const isShown = () => screen.queryByRole('status', { name: 'Somebody needs help' }) !== null;
+  for (const key of ['1', '2', '3']) call(key);
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }));
+  pass(260);
+  expect(isShown()).toBe(false);
+  let seconds = 0;
+  for (call('4'); seconds < 30; seconds++) {
+    for (const from of ['ada', 'ben', 'mei']) act(() => toasts.info(`${from}: ${seconds}`, { from }));
+    if (seconds > 0 && isShown()) break;
+    pass(1000);
+  }
+  expect(seconds).toBeLessThanOrEqual(5);
+});
+
 it('stays for what happens again while it leaves', () => {
   const wasSeen = vi.fn();
   const tell = (words: string) =>
