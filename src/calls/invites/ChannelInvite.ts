@@ -8,6 +8,7 @@ export interface ChannelInvite {
   readonly channelName: string;
   /** `pending`, `accepted`, `declined`, `expired` or `cancelled`. */
   readonly status: string;
+  readonly inviterId: number;
   readonly inviterName: string;
   readonly inviteeName: string;
   /** In seconds. */
@@ -20,12 +21,14 @@ export const ChannelInvite = {
   fromJson(json: JsonObject | null): ChannelInvite | null {
     const invitationId = (json && intAt(json, 'invitation_id')) ?? 0;
     if (!json || invitationId < 1) return null;
+    const inviterId = intAt(json, 'inviter_id') ?? 0;
     return {
       invitationId,
       channelId: textForm(json.channel_id),
       channelName: textForm(json.channel_name),
       status: textForm(json.status),
-      inviterName: personName(json.inviter_name ?? 'A colleague', intAt(json, 'inviter_id')),
+      inviterId,
+      inviterName: personName(json.inviter_name ?? 'A colleague', inviterId),
       inviteeName: personName(json.invitee_name ?? 'They', intAt(json, 'invitee_id')),
       expiresIn: intAt(json, 'expires_in') ?? 0,
       declineReason: textForm(json.decline_reason),

@@ -109,7 +109,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   }
 
   function decline(reason = '') {
-    TurnedDown.of(visit).note(invite.inviterName);
+    TurnedDown.of(visit).note(invite.inviterId || invite.inviterName);
     JoinUnderWay.isSettled(visit);
     void service.decline(invite.invitationId, reason);
     close();

@@ -251,8 +251,10 @@ it('shows a card for each invitation beside an SOS, however soon one follows ano
   expect(shown()).toEqual(['Priya Nair is asking you to join Valley team']);
 });
 
-it('shows a card, and no page, for whoever asks again after two refusals', async () => {
-  for (const _ of [1, 2]) TurnedDown.of(app.visit).note('Amara Okafor');
+it('shows a card, and no page, for whoever asks again after two refusals, and for nobody else of their name', async () => {
+  const { organisation } = server;
+  for (const _ of [1, 2]) TurnedDown.of(app.visit).note(personCalled(organisation, 'amara').id);
+  personCalled(organisation, 'priya').name = 'Amara Okafor';
   asksOnto(server, 'amara', 'jonas', '12');
   await watching();
   expect([said, opened]).toEqual([['Amara Okafor is asking you to join Valley team'], []]);

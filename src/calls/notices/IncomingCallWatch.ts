@@ -157,7 +157,7 @@ export class IncomingCallWatch {
   private fallSilentWith({ callId, call, state, isAsked }: CallFlow): void {
     isAsked.pipe(skip(1)).subscribe(() => this.announceAnew());
     state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
-      if (stage === 'declined') TurnedDown.of(this.visit).note(call.peerName);
+      if (stage === 'declined') TurnedDown.of(this.visit).note(call.peerId || call.peerName);
       ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
       toasts.takeBack(cardKey);
       void notices.takeDownAnyRing();
@@ -180,7 +180,7 @@ export class IncomingCallWatch {
   }
 
   private isOneOfMany({ flow }: Ring): boolean {
-    return TurnedDown.of(this.visit).isAskingOnAndOn(flow.call.peerName);
+    return TurnedDown.of(this.visit).isAskingOnAndOn(flow.call.peerId || flow.call.peerName);
   }
 
   /** One that vibrates brings the app up over the lock screen, and stays: the phone may be in a pocket. */
