@@ -1,7 +1,7 @@
 import { objectAddressOf } from './objectAddressOf.ts';
 
-/** In a drawing. Copies of copies multiply: 54 of them can make ten million shapes. */
-const mostCopies = 16;
+/** In letters, if each copy in it were written out. A drawn face has some thousands. */
+const longestDrawing = 300_000;
 
 /**
  * Whether a received picture takes more than so many megapixels once it is unpacked: 31 KB can become a gigabyte, on
@@ -9,8 +9,7 @@ const mostCopies = 16;
  */
 export async function isTooLargeToDraw(picture: Blob, mostMegapixels: number): Promise<boolean> {
   if (picture.type.includes('svg')) {
-    const drawing = await picture.text();
-    return holdsAFile(drawing) || (drawing.match(/<([\w.-]+:)?use\b/g)?.length ?? 0) > mostCopies;
+    return picture.size > longestDrawing || drawsTooMuch(await picture.text());
   }
   const { address, release } = objectAddressOf(picture);
   const image = new Image();
@@ -23,11 +22,18 @@ export async function isTooLargeToDraw(picture: Blob, mostMegapixels: number): P
   return image.naturalWidth * image.naturalHeight > mostMegapixels * 1_000_000;
 }
 
-/** A drawing has no size of its own, but a picture in it has, and nothing tells that before it is drawn. */
-function holdsAFile(drawing: string): boolean {
+/** A kilobyte can become a hundred million shapes, and whoever sees such a face has an app that stands still. */
+function drawsTooMuch(drawing: string): boolean {
   const letters = drawing
     .replace(/&#(x?)([\da-f]+);/gi, (_, hex, code) => String.fromCharCode(parseInt(code, hex ? 16 : 10)))
     .replace(/\s/g, '');
-  // Styles may write any letter with a backslash, and entities any word.
-  return /data:|\\|<!entity/i.test(letters);
+  // A drawing has no size of its own, but a picture in it has, and nothing tells that before it is drawn. Styles may
+  // write any letter with a backslash, and entities any word.
+  if (/data:|\\|<!entity/i.test(letters)) return true;
+  const count = (names: string) => letters.match(new RegExp(`<([\\w.-]+:)?(${names})`, 'gi'))?.length ?? 0;
+  // These draw what they hold once more at each corner or tile.
+  if (count('marker|pattern|foreignobject') > 0) return true;
+  // Copies of copies multiply: at worst, each three by three, and each mask by the shapes that there is room for.
+  const copies = 3 ** (count('use') / 3) * (letters.length / 1000) ** count('mask|clippath');
+  return letters.length * Math.max(copies, 1) > longestDrawing;
 }
