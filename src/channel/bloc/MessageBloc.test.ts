@@ -1,11 +1,13 @@
 import { Subject } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import type { PttMessage } from '../records/PttMessage.ts';
+import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../session/SessionHooks.ts';
 import { MessageBloc } from './MessageBloc.ts';
 
 afterEach(() => vi.restoreAllMocks());
@@ -107,13 +109,13 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   expect(playSent).toHaveBeenCalledOnce();
 });
 
-it('keeps what others wrote, however much one person writes', () => {
+it('keeps what others wrote, however much one person writes, over however many connections', () => {
+  sessionHooks.fill({ ...noSessionHooks, nameOver: (id) => (id === 'mei' ? 'Mei' : 'Kim') });
+  onTestFinished(() => sessionHooks.fill(noSessionHooks));
   const { bloc, messages } = onAChannel();
-  messages.next(from('mei', 'Avalanche on the north face'));
-  for (let count = 0; count < 1500; count++) messages.next(from('kim', `${count}`));
+  const written = Array.from({ length: 20 }, (_, n) => `Avalanche ${n}`);
+  for (const line of written) messages.next(from('mei', line));
+  for (let count = 0; count < 1500; count++) messages.next(from(`kim-${count % 100}`, `${count}`));
   expect(bloc.messages.length).toBe(1000);
-  expect(bloc.messages.map(({ message }) => message).slice(0, 2)).toEqual([
-    'Avalanche on the north face',
-    '501',
-  ]);
+  expect(bloc.messages.map(({ message }) => message).slice(0, 21)).toEqual([...written, '520']);
 });

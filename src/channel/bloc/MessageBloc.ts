@@ -5,6 +5,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import type { PttMessage } from '../records/PttMessage.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
+import { sessionHooks } from '../session/SessionHooks.ts';
 
 export type MessageState =
   | { kind: 'MessageInitial' }
@@ -134,14 +135,20 @@ class Conversation<Message extends PttMessage> {
   }
 }
 
-/** Whoever writes hundreds drives out their own lines, and nobody else's. */
+/** Whoever writes hundreds drives out their own lines, over however many connections, and nobody else's. */
 function withinTheLimit<Message extends PttMessage>(messages: readonly Message[]): readonly Message[] {
   if (messages.length <= mostKept) return messages;
-  const counts = new Map<string | null, number>();
-  for (const { socketId } of messages) counts.set(socketId, (counts.get(socketId) ?? 0) + 1);
+  const writers = new Map<string | null, string>();
+  const writerOf = ({ socketId, name }: PttMessage) => {
+    const writer = writers.get(socketId) ?? sessionHooks.all.nameOver(socketId, name ?? '');
+    writers.set(socketId, writer);
+    return writer;
+  };
+  const counts = new Map<string, number>();
+  for (const message of messages) counts.set(writerOf(message), (counts.get(writerOf(message)) ?? 0) + 1);
   const most = Math.max(...counts.values());
   return messages.toSpliced(
-    messages.findIndex(({ socketId }) => counts.get(socketId) === most),
+    messages.findIndex((message) => counts.get(writerOf(message)) === most),
     1,
   );
 }
