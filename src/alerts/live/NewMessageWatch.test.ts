@@ -74,6 +74,22 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
   expect(cue).toHaveBeenCalledOnce();
 });
 
+it('tells of what others wrote, however much one person writes', async () => {
+  const { server, look } = await start();
+  await look();
+  const writeOn = () => {
+    for (let count = 0; count < 20; count++) writes(server, 'amara', 'branch', `${count}`);
+  };
+  writeOn();
+  expect(await look()).toEqual(['Amara Okafor sent a message in the branch chat. 19']);
+  writeOn();
+  writes(server, 'mei', 'branch', 'Avalanche on the north face');
+  writeOn();
+  expect(await look()).toEqual(['Mei Chen sent a message in the branch chat. Avalanche on the north face']);
+  writeOn();
+  expect(await look()).toEqual(['Amara Okafor sent a message in the branch chat. 19']);
+});
+
 it('shows the next message also right after the toast of the one before has gone', async () => {
   const { server, look } = await start();
   const toasts = AppNotifications.instance;

@@ -35,6 +35,8 @@ export class NewMessageWatch {
   private readonly store: SharedPrefsStorageService;
   private readonly chat: CustomerChatService;
   private readonly said: SaidOnce;
+  /** Whose message was told last; null for a system's. */
+  private toldOf: number | null = null;
   /** The newest message's id, and for the channel which one that was. */
   private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number }>();
   /** The time of each private conversation's last message. */
@@ -85,10 +87,15 @@ export class NewMessageWatch {
 
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
-    const latest = fresh.findLast(
+    const untold = fresh.filter(
       (message) => isTold(contentOf(message).kind) && !this.said.knows(conversation, message.id),
     );
-    if (latest) this.announce(conversation, latest);
+    // Whoever writes without end keeps nobody else's message from being told.
+    const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
+    const latest = untold.findLast(isAnothers) ?? untold.at(-1);
+    if (!latest) return;
+    this.toldOf = latest.senderId;
+    this.announce(conversation, latest);
   }
 
   private announce(conversation: ConversationId, message: ChatMessage): void {
