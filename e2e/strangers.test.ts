@@ -1,8 +1,10 @@
 import sharp from 'sharp';
 import { beforeAll, expect, it, onTestFinished } from 'vitest';
 import { AppInTest } from '../server/account/AppInTest.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { openConversation } from './chatting.ts';
 import { eventually, openTab, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
@@ -74,6 +76,18 @@ it('a face that would take a gigabyte is not drawn, and costs nobody their chann
   expect(await widths()).not.toContain(16_000);
   await openTab(page, 'Talk');
   await sees(page, 'Nobody is speaking.');
+});
+
+it('a conversation full of letters that take long to draw opens on a slow phone', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, server, 'amara');
+  for (let count = 0; count < 80; count++) writes(server, 'jonas', 'team', 'ﷺ '.repeat(1999));
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  await openConversation(page, 'Team chat');
+  // It stood still for half a minute.
+  await page.getByText('ﷺ').last().waitFor({ timeout: 20_000 });
 });
 
 it('nobody speaks under another’s name, or keeps a colleague’s message from the screen', async () => {

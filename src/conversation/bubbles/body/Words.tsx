@@ -11,11 +11,25 @@ interface WordsProps {
   isCurrentMatch: boolean;
 }
 
+/** In letters. Some scripts take a browser so long that eighty such messages would stop the app for half a minute. */
+const long = 1000;
+
+/** Some 35 letters a line, until it has come near the screen. */
+const restsAs = (text: string) => ({
+  containIntrinsicBlockSize: `auto ${Math.ceil(text.length / 35) * 20}px`,
+});
+
 /** What somebody wrote, with its links and the searched words. It ends in room for the time stamp. */
 export function Words({ text, marked, isCurrentMatch }: WordsProps) {
   const direction = chatTextDirection(text);
   return (
-    <p className={styles.words} dir={direction} data-current={isCurrentMatch || undefined}>
+    <p
+      className={styles.words}
+      dir={direction}
+      data-current={isCurrentMatch || undefined}
+      data-long={text.length > long || undefined}
+      style={text.length > long ? restsAs(text) : undefined}
+    >
       {/* Apart from the room, which a direction that the text leaves open would draw to the wrong side. */}
       <bdi dir={direction}>{piecesOf(text, marked).map(drawPiece)}</bdi>
     </p>
