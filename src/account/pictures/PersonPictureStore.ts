@@ -13,6 +13,8 @@ const mostKept = 600;
 const patience = 36_000;
 /** In megapixels. A camera's own picture has 12. */
 const largestFace = 16;
+/** In bytes, of its file. A larger one would keep a slow line from everything else for minutes. */
+const largestFile = 16_000_000;
 
 /** `notNow`: the server can't be asked, or nobody wanted it any more when its turn came. */
 export type FoundPicture = Blob | 'none' | 'notNow';
@@ -98,7 +100,13 @@ export class PersonPictureStore {
   }
 
   private async fetch(key: string, address: string, isWanted: () => boolean): Promise<FoundPicture> {
-    const answer = await fetchMedia(address, { patience, size: 'small', isWanted, mayStay: true });
+    const answer = await fetchMedia(address, {
+      patience,
+      size: 'small',
+      largest: largestFile,
+      isWanted,
+      mayStay: true,
+    });
     if (answer.kind === 'refused') return 'none';
     if (answer.kind !== 'fetched') return 'notNow';
     if (answer.bytes.size === 0 || (await isTooLargeToDraw(answer.bytes, largestFace))) return 'none';

@@ -1,4 +1,4 @@
-import axios, { type AxiosResponse, isAxiosError } from 'axios';
+import axios, { type AxiosProgressEvent, type AxiosResponse, isAxiosError } from 'axios';
 import { readJson } from '../../host/readers.ts';
 import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
@@ -34,6 +34,8 @@ export interface MediaRequest {
   canWait?: Transfer['canWait'];
   /** Asked when its turn has come. */
   isWanted?: () => boolean;
+  /** In bytes. What turns out to be larger is not fetched to its end, and counts as refused. */
+  largest?: number;
   /** How many milliseconds may pass without a byte, once its turn has come. */
   patience?: number;
   onProgress?: (progress: MediaProgress) => void;
@@ -62,11 +64,15 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
 }
 
 async function fetchNow(address: string, request: MediaRequest, stop: AbortSignal): Promise<FetchedMedia> {
-  const { patience = 45_000, onProgress } = request;
+  const { patience = 45_000, onProgress, largest = Number.POSITIVE_INFINITY } = request;
   const silence = watchForSilence(patience);
+  const tooLarge = new AbortController();
   try {
-    const signal = AbortSignal.any([stop, silence.signal]);
-    const answer = await get(address, signal, request, silence.heard);
+    const signal = AbortSignal.any([stop, silence.signal, tooLarge.signal]);
+    const answer = await get(address, signal, request, ({ loaded, total = loaded }) => {
+      silence.heard();
+      if (total > largest) tooLarge.abort();
+    });
     if (answer.status !== 200) return await refusalIn(answer);
     const isPage = /^text\/html\b/i.test(String(answer.headers['content-type']));
     if (isPage && !/\.html?$/i.test(request.name ?? '')) return { kind: 'failed' };
@@ -79,6 +85,7 @@ async function fetchNow(address: string, request: MediaRequest, stop: AbortSigna
     return stop.aborted ? { kind: 'stopped' } : { kind: 'fetched', bytes };
   } catch (error) {
     if (stop.aborted) return { kind: 'stopped' };
+    if (tooLarge.signal.aborted) return { kind: 'refused', code: null };
     return isAxiosError(error) && error.response ? await refusalIn(error.response) : { kind: 'failed' };
   } finally {
     silence.end();
@@ -89,7 +96,7 @@ async function get(
   url: string,
   signal: AbortSignal,
   { onProgress, mayStay, store = prefs() }: MediaRequest,
-  heard: () => void,
+  heard: (progress: AxiosProgressEvent) => void,
 ) {
   const http = CustomerApiClient.instance.dioFor(store);
   const { baseURL = '' } = http.defaults;

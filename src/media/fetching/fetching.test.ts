@@ -49,6 +49,15 @@ it('renews an ended session and fetches again', async () => {
   expect(answer.kind === 'fetched' && (await answer.bytes.text())).toBe('film');
 });
 
+it('leaves the rest of what is larger than wanted', async () => {
+  const body = slowly(9);
+  server.answer = () => body.response;
+  body.send('half');
+  expect(await fetchMedia('/a', { largest: 8 })).toEqual({ kind: 'refused', code: null });
+  server.answer = () => new Response('a face');
+  expect(await fetchMedia('/a', { largest: 8 })).toMatchObject({ kind: 'fetched' });
+});
+
 it('gives up on a download that stands still', async () => {
   const body = slowly(9);
   server.answer = () => body.response;
