@@ -22,23 +22,3 @@ it('knows a photo that would be drawn thousands of times', async () => {
   expect(await isTooLarge(...Array(99).fill(note), ...scans(10), end, ...scans(99))).toBe(false);
   expect(await isTooLarge(note, ...scans(51), end)).toBe(true);
 });
-
-it.each([
-  ['<path fill="url(#sky)" d="M0 0h9v9z"/>', false],
-  ['<use href="#a"/>'.repeat(16), false],
-  ['<use href="#a"/>'.repeat(20), true],
-  [`<g id="a">${'<path d="M0 0h9v9z"/>'.repeat(500)}</g>${'<use href="#a"/>'.repeat(16)}`, true],
-  ['<path d="M0 0h9v9z"/>'.repeat(5000), false],
-  ['<path d="M0 0h9v9z"/>'.repeat(20_000), true],
-  ['<mask id="a"><circle r="9"/></mask><g mask="url(#a)"><path d="M0 0h9v9z"/></g>', false],
-  [`<clipPath id="a"><path d="M0 0h9v9z"/></clipPath>${'<path clip-path="url(#a)"/>'.repeat(99)}`, false],
-  [`<mask id="a">${'<path d="M0 0h9v9z" mask="url(#b)"/>'.repeat(9)}</mask>`.repeat(9), true],
-  ['<marker id="a"><path marker-mid="url(#b)" d="M0 0h9v9z"/></marker>', true],
-  ['<svg:pattern id="a"/>', true],
-  ['<image href="data:image/png;base64,AA"/>', true],
-  ['<image href="&#100;a&#10;ta:image/png;base64,AA"/>', true],
-  ['<style>path { mask: url(\\64 ata:image/png;base64,AA) }</style>', true],
-])('takes a drawing with %.80s for one that could: %s', async (inside, isTooLarge) => {
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`;
-  expect(await isTooLargeToDraw(new Blob([drawing], { type: 'image/svg+xml' }), 16)).toBe(isTooLarge);
-});

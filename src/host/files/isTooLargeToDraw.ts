@@ -1,7 +1,6 @@
+import { drawsTooMuch } from './drawsTooMuch.ts';
 import { objectAddressOf } from './objectAddressOf.ts';
 
-/** In letters, if each copy in it were written out. A drawn face has some thousands. */
-const longestDrawing = 300_000;
 /** Of a JPEG, which is drawn anew with each of them. Cameras and programs write ten at most. */
 const mostScans = 50;
 
@@ -10,9 +9,7 @@ const mostScans = 50;
  * which the whole page waits. The browser reads that from the file's head, and unpacks only what is drawn.
  */
 export async function isTooLargeToDraw(picture: Blob, mostMegapixels: number): Promise<boolean> {
-  if (picture.type.includes('svg')) {
-    return picture.size > longestDrawing || drawsTooMuch(await picture.text());
-  }
+  if (picture.type.includes('svg')) return drawsTooMuch(await picture.text());
   if (scansIn(new Uint8Array(await picture.arrayBuffer())) > mostScans) return true;
   const { address, release } = objectAddressOf(picture);
   const image = new Image();
@@ -23,22 +20,6 @@ export async function isTooLargeToDraw(picture: Blob, mostMegapixels: number): P
   });
   release();
   return image.naturalWidth * image.naturalHeight > mostMegapixels * 1_000_000;
-}
-
-/** A kilobyte can become a hundred million shapes, and whoever sees such a face has an app that stands still. */
-function drawsTooMuch(drawing: string): boolean {
-  const letters = drawing
-    .replace(/&#(x?)([\da-f]+);/gi, (_, hex, code) => String.fromCharCode(parseInt(code, hex ? 16 : 10)))
-    .replace(/\s/g, '');
-  // A drawing has no size of its own, but a picture in it has, and nothing tells that before it is drawn. Styles may
-  // write any letter with a backslash, and entities any word.
-  if (/data:|\\|<!entity/i.test(letters)) return true;
-  const count = (names: string) => letters.match(new RegExp(`<([\\w.-]+:)?(${names})`, 'gi'))?.length ?? 0;
-  // These draw what they hold once more at each corner or tile.
-  if (count('marker|pattern|foreignobject') > 0) return true;
-  // Copies of copies multiply: at worst, each three by three, and each mask by the shapes that there is room for.
-  const copies = 3 ** (count('use') / 3) * (letters.length / 1000) ** count('mask|clippath');
-  return letters.length * Math.max(copies, 1) > longestDrawing;
 }
 
 /** 0 for what is no JPEG. Like a browser, this passes over whatever is no marker. */
