@@ -8,9 +8,6 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
-// Only a page can read a drawing.
-vi.mock('../../host/files/drawsTooMuch.ts', () => ({ drawsTooMuch: () => false }));
-
 const usual = axios.defaults.adapter;
 const base = 'https://harbour.example/api/customer/v1/profile/avatar';
 let prefs: SharedPrefsStorageService;

@@ -14,3 +14,13 @@ class ImageInTest {
 }
 
 vi.stubGlobal('Image', ImageInTest);
+
+/** Each drawing is empty. `drawsTooMuch.test.ts` has real ones. */
+class DrawingsInTest {
+  parseFromString = () => ({ nodeValue: null, childNodes: [], querySelectorAll: () => [] });
+}
+
+if (!('DOMParser' in globalThis)) {
+  vi.stubGlobal('DOMParser', DrawingsInTest);
+  vi.stubGlobal('Element', class {});
+}
