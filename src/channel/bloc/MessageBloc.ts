@@ -138,13 +138,10 @@ class Conversation<Message extends PttMessage> {
 /** Whoever writes hundreds drives out their own lines, over however many connections, and nobody else's. */
 function withinTheLimit<Message extends PttMessage>(messages: readonly Message[]): readonly Message[] {
   if (messages.length <= mostKept) return messages;
-  const writers = new Map<string | null, string>();
-  const writerOf = ({ socketId, name }: PttMessage) => {
-    const writer = writers.get(socketId) ?? sessionHooks.all.nameOver(socketId, name ?? '');
-    writers.set(socketId, writer);
-    return writer;
-  };
-  const counts = new Map<string, number>();
+  const { whoseConnection } = sessionHooks.all;
+  // Anybody may go by another's name.
+  const writerOf = ({ socketId }: PttMessage) => whoseConnection(socketId ?? '') ?? socketId;
+  const counts = new Map<number | string | null, number>();
   for (const message of messages) counts.set(writerOf(message), (counts.get(writerOf(message)) ?? 0) + 1);
   const most = Math.max(...counts.values());
   return messages.toSpliced(

@@ -1,9 +1,12 @@
 import { readObject } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 
-/** Null only where nothing was sent: an empty text says something too. */
+/** In characters. Nobody reads or listens to a book here, and to compare, log or draw one stops the page. */
+export const longestText = 10_000;
+
+/** Null only where nothing was sent: an empty text says something too. A list of texts may stand in its place. */
 export function optionalText(value: unknown): string | null {
-  return value === null || value === undefined ? null : textForm(value);
+  return value === null || value === undefined ? null : textForm(value).slice(0, longestText);
 }
 
 /** Whose connection something is about; empty where it doesn't say. */

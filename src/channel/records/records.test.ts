@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { HandStatusMessage } from './HandStatusMessage.ts';
 import { Participant } from './Participant.ts';
 import { PrivatePttMessage } from './PrivatePttMessage.ts';
+import { PttMessage } from './PttMessage.ts';
 import { ReceiveUsersLocations } from './ReceiveUsersLocations.ts';
 import { RoomProducer } from './RoomProducer.ts';
 import { SosModel } from './SosModel.ts';
@@ -60,6 +61,12 @@ it('a place is read from where it was sent, each coordinate by itself, and one t
       latitude: 0,
       longitude: 0,
     });
+});
+
+it('takes no more of a message than somebody reads, also where it is a list of texts', () => {
+  const message = Array.from({ length: 90 }, () => 'Help '.repeat(2000));
+  for (const record of [PttMessage, PrivatePttMessage])
+    expect(record.fromJson({ message })?.message?.length).toBe(10_000);
 });
 
 it('writes what other clients read', () => {

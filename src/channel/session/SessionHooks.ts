@@ -40,6 +40,8 @@ export interface SessionHooks {
   isBlocked(userId: number): boolean;
   /** Who somebody is, by their connection. What they typed stands in only where nobody knows. */
   nameOver(socketId: string | null, given: SentName): string;
+  /** Their id, also once they have left. Null where the service doesn't tell. */
+  whoseConnection(socketId: string): number | null;
 
   /** Announcements wait until this is called again under the same name, with null. */
   holdSpeech(name: string, kind: AirKind | null): void;
@@ -58,6 +60,7 @@ export const sessionHooks = new Hooks<SessionHooks>({
   readAloud: null,
   isBlocked: null,
   nameOver: null,
+  whoseConnection: null,
   holdSpeech: null,
   releaseSpeech: null,
   reportSosEvent: null,

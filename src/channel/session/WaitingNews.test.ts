@@ -134,4 +134,6 @@ it('takes no more of any text than somebody reads, and cuts all of one alike', (
   expect(heard(...long)).toEqual([jonas.writes(start), mei.calls(start), mei.isSafe(start), answer(start)]);
   const unreadable = `42["ptt-message",${book}`;
   expect(heard(unreadable)).toEqual([unreadable]);
+  const deep = `42["ptt-message",{"socket_id":"j","message":${'['.repeat(9000)}${']'.repeat(9000)}}]`;
+  expect(heard(deep, jonas.writes('Help'))).toEqual([jonas.writes('Help')]);
 });

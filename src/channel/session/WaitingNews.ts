@@ -1,7 +1,7 @@
 import { readJson, readList, readObject, readText } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { Participant } from '../records/Participant.ts';
-import { socketIdIn } from '../records/payloadReaders.ts';
+import { longestText, socketIdIn } from '../records/payloadReaders.ts';
 
 interface Subject {
   /** What this is news of. */
@@ -20,8 +20,6 @@ interface Waiting {
   readonly canGo: boolean;
 }
 
-/** In characters. Nobody reads or listens to a book here, and to compare, log or draw one stops the page. */
-const longestText = 10_000;
 /** Nobody causes as many while a page is busy, however slow it is. */
 const mostInTurn = 20;
 /** Of one person. The channel's chat keeps no more of their lines either. */
@@ -85,6 +83,7 @@ export class WaitingNews {
 
   add(told: string): void {
     const text = told.length > longestText ? withoutBooks(told) : told;
+    if (text === null) return;
     const event = readEvent(text);
     const subject = event && subjectOf(event);
     const from = event && this.whoCaused(event);
@@ -154,12 +153,19 @@ export class WaitingNews {
   }
 }
 
-/** A program may write one into any field, and the service passes it on. Names and ids are compared: all are cut alike. */
-function withoutBooks(text: string): string {
+/**
+ * A program may write one into any field, and the service passes it on. Names and ids are compared: all are cut alike.
+ * Null for what nests thousands deep: to write that anew fails, and would end the worker with everybody's connection.
+ */
+function withoutBooks(text: string): string | null {
   const start = /^4[23]\d*/.exec(text)?.[0] ?? '';
   const told = readJson(text.slice(start.length));
   const cut = (_key: string, value: unknown) => readText(value)?.slice(0, longestText) ?? value;
-  return told === null ? text : start + JSON.stringify(told, cut);
+  try {
+    return told === null ? text : start + JSON.stringify(told, cut);
+  } catch {
+    return null;
+  }
 }
 
 interface NewsEvent {

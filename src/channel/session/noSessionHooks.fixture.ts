@@ -10,6 +10,7 @@ export const noSessionHooks: SessionHooks = {
   readAloud() {},
   isBlocked: () => false,
   nameOver: (_socketId, given) => given.valueOf().trim(),
+  whoseConnection: () => null,
   holdSpeech() {},
   releaseSpeech() {},
   reportSosEvent: async () => 'skippedEndpointUnavailable',

@@ -144,6 +144,17 @@ describe('messages', () => {
     ]);
   });
 
+  it('keep their place in the queue, however often their sender has called for help', () => {
+    for (let place = 0; place < 10; place++)
+      toasts.critical(`Kim needs help at ${place}`, `${place}`, { from: 'kim' });
+    write('ada', 'Where?');
+    write('kim', 'My leg is broken');
+    for (let n = 0; n < 12; n++) write(`other ${n}`, 'On my way');
+    const shown = [];
+    while (toasts.showing.value.length > 0) shown.push(next());
+    expect(shown).toContain('kim: My leg is broken');
+  });
+
   it('each have a card of their own, also in the same words', () => {
     write('Kim', 'Help');
     write('Kim', 'Help');

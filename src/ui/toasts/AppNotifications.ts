@@ -326,12 +326,11 @@ export class AppNotifications {
   private enqueue(toast: ToastData): void {
     this.waiting.push(toast);
     if (this.waiting.length <= mostWaiting) return;
-    // Whoever writes much loses their own messages, and nobody else's.
+    const mayGo = this.waiting.filter(({ priority }) => priority !== 'critical');
+    // Whoever writes much loses their own messages, and nobody else's. Their calls for help don't count.
     const waitingFrom = ({ from }: ToastData) =>
-      from === undefined ? 1 : this.waiting.filter((other) => other.from === from).length;
-    const dropped = this.waiting
-      .filter(({ priority }) => priority !== 'critical')
-      .toSorted((a, b) => this.byRank(b, a) || waitingFrom(b) - waitingFrom(a))[0];
+      from === undefined ? 1 : mayGo.filter((other) => other.from === from).length;
+    const dropped = mayGo.toSorted((a, b) => this.byRank(b, a) || waitingFrom(b) - waitingFrom(a))[0];
     this.waiting = this.waiting.filter((other) => other !== dropped);
   }
 
