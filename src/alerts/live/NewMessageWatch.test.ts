@@ -86,8 +86,9 @@ it('tells of what others wrote, however much one person writes', async () => {
   writes(server, 'mei', 'branch', 'Avalanche on the north face');
   writeOn();
   expect(await look()).toEqual(['Mei Chen sent a message in the branch chat. Avalanche on the north face']);
-  writeOn();
+  // The latest is told all the same, though nobody has written since.
   expect(await look()).toEqual(['Amara Okafor sent a message in the branch chat. 19']);
+  expect(await look()).toEqual([]);
 });
 
 it('shows the next message also right after the toast of the one before has gone', async () => {

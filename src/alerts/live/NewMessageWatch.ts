@@ -13,6 +13,7 @@ import { addressKeyOf, type ConversationId, keyOf } from '../../messages/Convers
 import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
@@ -37,8 +38,8 @@ export class NewMessageWatch {
   private readonly said: SaidOnce;
   /** Whose message was told last; null for a system's. */
   private toldOf: number | null = null;
-  /** The newest message's id, and for the channel which one that was. */
-  private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number }>();
+  /** The newest message's id, up to which one they were told, and for the channel which one that was. */
+  private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number; told: number }>();
   /** The time of each private conversation's last message. */
   private privateNewest: Map<number | 'system', number> | null = null;
 
@@ -82,19 +83,27 @@ export class NewMessageWatch {
     const before = last?.key === key || last?.key === addressKeyOf(conversation) ? last : null;
     // Two looks may overlap, and an older answer come last.
     const id = Math.max(before?.id ?? 0, ...messages.map(({ id }) => id));
-    this.newest.set(scope, { key, id });
+    const now = { key, id, told: before?.told ?? id };
+    this.newest.set(scope, now);
     if (!before) return void this.said.upTo(conversation, id);
 
-    const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
-    sayWhatJustArrived(conversation, fresh);
-    const untold = fresh.filter(
-      (message) => isTold(contentOf(message).kind) && !this.said.knows(conversation, message.id),
+    const theirs = messages.filter(({ mine, deleted }) => !mine && !deleted);
+    sayWhatJustArrived(
+      conversation,
+      theirs.filter(({ id }) => id > before.id),
     );
-    // Whoever writes without end keeps nobody else's message from being told.
+    const untold = theirs.filter(
+      (message) =>
+        message.id > now.told &&
+        isTold(contentOf(message).kind) &&
+        !this.said.knows(conversation, message.id),
+    );
+    // Whoever writes without end keeps nobody else's message from being told. What came after it has the next look.
     const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
     const latest = untold.findLast(isAnothers) ?? untold.at(-1);
     if (!latest) return;
     this.toldOf = latest.senderId;
+    now.told = isOnScreen(conversation) ? id : latest.id;
     this.announce(conversation, latest);
   }
 
