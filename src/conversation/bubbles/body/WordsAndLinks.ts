@@ -11,11 +11,14 @@ export interface LinkInWords {
 const looksLikeOne = /(?:(?:https?|ftp):\/\/|www\.)[^\s<>"']+/gi;
 const closesASentence = new Set('.,;:!?)]}\'"\u00bb\u060c\u061b');
 const shortest = 5;
+/** In one text. Thousands of links in a conversation stop a slow phone for seconds. */
+const most = 30;
 
-/** Finds the web addresses in what somebody wrote. */
+/** Finds the web addresses in what somebody wrote. Those after the first thirty stay words. */
 export const WordsAndLinks = {
   spansIn(text: string): LinkInWords[] {
-    return [...text.matchAll(looksLikeOne)].flatMap(({ 0: found, index: start }) => {
+    const first = [...text.matchAll(looksLikeOne)].slice(0, most);
+    return first.flatMap(({ 0: found, index: start }) => {
       const link = withoutPunctuation(found);
       if (link.length < shortest) return [];
       return [{ start, end: start + link.length, address: WordsAndLinks.addressOf(link) }];

@@ -18,6 +18,15 @@ it.each([
   expect(drawn(text)).toEqual(pieces);
 });
 
+it('makes links of the first thirty addresses in a message, and leaves the others as written', () => {
+  const addresses = Array.from({ length: 160 }, (_, at) => `www.a.example/${at}`);
+  const pieces = piecesOf(addresses.join(' '), '');
+  expect(pieces.filter(({ kind }) => kind === 'link').map(({ text }) => text)).toEqual(
+    addresses.slice(0, 30),
+  );
+  expect(pieces.map(({ text }) => text).join('')).toBe(addresses.join(' '));
+});
+
 it.each([
   [
     'Plan www.plan.org PLANplan',
