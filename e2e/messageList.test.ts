@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { sendsPicture } from '../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { doWith } from './chatting.ts';
@@ -87,6 +88,14 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   await page.keyboard.press('Enter');
   await page.getByText('Reply', { exact: true }).click();
   await page.getByTestId('chat-composer-cancel-reply').waitFor();
+
+  // However much is written below it, a picture fills its bubble.
+  await sendsPicture(server, 'jonas', { to: 'amara' }, { body: 'The way up '.repeat(100) });
+  const medium = page.locator('[data-medium]').filter({ has: page.locator('img') });
+  const widthOf = (element: Locator) => element.evaluate((one) => one.getBoundingClientRect().width);
+  await eventually(async () => (await widthOf(medium)) - (await widthOf(medium.locator('img')))).toBeLessThan(
+    4,
+  );
 });
 
 it('whoever reads old messages stays there, hears of new ones, and is taken back there by a second press', async () => {
