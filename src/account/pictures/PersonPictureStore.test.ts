@@ -1,6 +1,6 @@
 import axios from 'axios';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import '../../host/files/imagesInTest.fixture.ts';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { imagesInTest } from '../../host/files/imagesInTest.fixture.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -59,6 +59,26 @@ it.each<[FakeAnswer, string]>([
   answer = { data: bytes('picture') };
   expect(await store.read(`${base}/1?v=0`)).toBeInstanceOf(Blob);
 });
+
+it.each([
+  ['in pixels', 5000, 9],
+  ['in bytes', 100, 17_000_000],
+])(
+  'fetches a picture that is too large %s once, and the one that takes its place',
+  async (_, side, bytes) => {
+    const { side: usual } = imagesInTest;
+    onTestFinished(() => void Object.assign(imagesInTest, { side: usual }));
+    imagesInTest.side = side;
+    answer = { data: new ArrayBuffer(bytes) };
+    const address = `${base}/1?v=0`;
+    expect([await store.read(address), await store.read(address)]).toEqual(['none', 'none']);
+    expect([store.keptAt(address), asked.length]).toEqual([null, 1]);
+    imagesInTest.side = usual;
+    answer = { data: new ArrayBuffer(9) };
+    store.somebodyChangedTheirPicture(1);
+    expect(await store.read(address)).toBeInstanceOf(Blob);
+  },
+);
 
 it('gives a drawing the type under which an image shows it', async () => {
   const typeOf = async (text: string) => {

@@ -28,7 +28,8 @@ export class PersonPictureStore {
 
   /** Counts the pictures that changed; the elements that show one ask for its freshest address again. */
   readonly changes = new Counter();
-  private readonly kept = new Map<string, Blob>();
+  /** `none` for one that is too large: to find that out again would cost as much for each place that shows it. */
+  private readonly kept = new Map<string, Blob | 'none'>();
   private readonly fetching = new InFlight<FoundPicture>();
   /** When each person's picture changed last, in milliseconds. */
   private readonly stamps = new Map<number, number>();
@@ -37,10 +38,11 @@ export class PersonPictureStore {
 
   /** The picture at once, if it was fetched before. */
   keptAt(address: string): Blob | null {
-    return this.kept.get(keyOf(address)) ?? null;
+    const kept = this.kept.get(keyOf(address));
+    return kept instanceof Blob ? kept : null;
   }
 
-  /** Whatever was found out, the next one who asks tries again. */
+  /** Where nothing came, the next one who asks tries again. */
   read(address: string, isWanted?: () => boolean): Promise<FoundPicture> {
     const key = keyOf(address);
     const kept = this.kept.get(key);
@@ -108,16 +110,18 @@ export class PersonPictureStore {
       mayStay: true,
     });
     if (answer.kind === 'refused') return 'none';
+    if (answer.kind === 'tooLarge') return this.keep(key, 'none');
     if (answer.kind !== 'fetched') return 'notNow';
-    if (answer.bytes.size === 0 || (await isTooLargeToDraw(answer.bytes, largestFace))) return 'none';
-    this.keep(key, answer.bytes);
-    return answer.bytes;
+    const { bytes } = answer;
+    if (bytes.size === 0) return 'none';
+    return this.keep(key, (await isTooLargeToDraw(bytes, largestFace)) ? 'none' : bytes);
   }
 
-  private keep(key: string, picture: Blob): void {
+  private keep(key: string, picture: Blob | 'none'): Blob | 'none' {
     const [oldest] = this.kept.keys();
     if (this.kept.size >= mostKept && oldest !== undefined) this.kept.delete(oldest);
     this.kept.set(key, picture);
+    return picture;
   }
 }
 

@@ -16,6 +16,8 @@ export type FetchedMedia =
   | { readonly kind: 'refused'; readonly code: string | null }
   /** Without an answer of the server, or because it can't just now. Then it may name a code too. */
   | { readonly kind: 'failed'; readonly code?: string }
+  /** It is larger than the caller wants. */
+  | { readonly kind: 'tooLarge' }
   /** By the caller's signal, because the account has gone, or because nobody wanted it when its turn came. */
   | { readonly kind: 'stopped' };
 
@@ -34,7 +36,7 @@ export interface MediaRequest {
   canWait?: Transfer['canWait'];
   /** Asked when its turn has come. */
   isWanted?: () => boolean;
-  /** In bytes. What turns out to be larger is not fetched to its end, and counts as refused. */
+  /** In bytes. What turns out to be larger is not fetched to its end. */
   largest?: number;
   /** How many milliseconds may pass without a byte, once its turn has come. */
   patience?: number;
@@ -82,10 +84,11 @@ async function fetchNow(address: string, request: MediaRequest, stop: AbortSigna
           if (!stop.aborted) onProgress(progress);
         })
       : new Blob([answer.data], { type: looksLikeADrawing(answer.data) ? 'image/svg+xml' : '' });
-    return stop.aborted ? { kind: 'stopped' } : { kind: 'fetched', bytes };
+    if (stop.aborted) return { kind: 'stopped' };
+    return bytes.size > largest ? { kind: 'tooLarge' } : { kind: 'fetched', bytes };
   } catch (error) {
     if (stop.aborted) return { kind: 'stopped' };
-    if (tooLarge.signal.aborted) return { kind: 'refused', code: null };
+    if (tooLarge.signal.aborted) return { kind: 'tooLarge' };
     return isAxiosError(error) && error.response ? await refusalIn(error.response) : { kind: 'failed' };
   } finally {
     silence.end();

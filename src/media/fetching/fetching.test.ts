@@ -53,7 +53,7 @@ it('leaves the rest of what is larger than wanted', async () => {
   const body = slowly(9);
   server.answer = () => body.response;
   body.send('half');
-  expect(await fetchMedia('/a', { largest: 8 })).toEqual({ kind: 'refused', code: null });
+  expect(await fetchMedia('/a', { largest: 8 })).toEqual({ kind: 'tooLarge' });
   server.answer = () => new Response('a face');
   expect(await fetchMedia('/a', { largest: 8 })).toMatchObject({ kind: 'fetched' });
 });
