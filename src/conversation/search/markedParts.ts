@@ -7,8 +7,11 @@ export interface TextPart {
   readonly isMarked: boolean;
 }
 
-/** Cuts a text where the words stand in it, in whatever letter case. */
-export function markedParts(text: string, words: string): TextPart[] {
+/** In one text. A single letter stands thousands of times in a long one, and each mark costs a slow phone time. */
+export const mostMarks = 50;
+
+/** Cuts a text where the words stand in it, in whatever letter case. What follows the last mark stays whole. */
+export function markedParts(text: string, words: string, most = mostMarks): TextPart[] {
   const parts: TextPart[] = [];
   let done = 0;
   const take = (end: number, isMarked: boolean) => {
@@ -16,7 +19,7 @@ export function markedParts(text: string, words: string): TextPart[] {
     parts.push({ at: done, text: text.slice(done, end), isMarked });
     done = end;
   };
-  for (const [start, end] of hitsIn(text, words.trim())) {
+  for (const [start, end] of hitsIn(text, words.trim(), most)) {
     take(start, false);
     take(end, true);
   }
@@ -25,12 +28,13 @@ export function markedParts(text: string, words: string): TextPart[] {
 }
 
 /** Each hit is widened to whole characters: an emoji keeps its skin tone, a letter its accent. */
-function hitsIn(text: string, words: string): [start: number, end: number][] {
+function hitsIn(text: string, words: string, most: number): [start: number, end: number][] {
   if (!words) return [];
   // Searching a lower-cased copy would not do: some letters grow by it, and every later place shifts.
   const pattern = new RegExp(words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu');
   const whole = charactersOf(text);
-  return [...text.matchAll(pattern)].map(({ 0: hit, index }) => {
+  const first = [...text.matchAll(pattern)].slice(0, most);
+  return first.map(({ 0: hit, index }) => {
     const last = whole.containing(index + hit.length - 1);
     return [whole.containing(index)?.index ?? index, last ? last.index + last.segment.length : text.length];
   });

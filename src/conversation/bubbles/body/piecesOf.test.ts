@@ -39,6 +39,13 @@ it.each([
   expect(drawn(text, searched)).toEqual(pieces);
 });
 
+it('marks the first fifty places of what is searched, also around links, and leaves the others as written', () => {
+  const text = `${'e '.repeat(40)}www.a.org ${'e '.repeat(900)}`;
+  const pieces = piecesOf(text, 'e');
+  expect(pieces.filter(({ kind }) => kind === 'found')).toHaveLength(50);
+  expect(pieces.map((piece) => piece.text).join('')).toBe(text);
+});
+
 it('reads a link as what it opens, whatever turns its letters around, and leaves the words as written', () => {
   const text = '\u202bسلام\u202c https://\u202e@spam.example/gro.euceser\u2069';
   expect(piecesOf(text, '')).toMatchObject([
