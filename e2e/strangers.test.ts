@@ -87,7 +87,7 @@ it('a conversation full of letters that take long to draw opens on a slow phone'
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
   await openConversation(page, 'Team chat');
   // It stood still for half a minute.
-  await page.getByText('ﷺ').last().waitFor({ timeout: 20_000 });
+  await page.getByTestId('chat-thread').locator('bdi').last().waitFor({ timeout: 20_000 });
 });
 
 it('nobody speaks under another’s name, or keeps a colleague’s message from the screen', async () => {
