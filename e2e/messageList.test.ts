@@ -13,7 +13,8 @@ const row = (page: Page, words: string) =>
   page.getByRole('article').filter({ has: page.getByText(words, { exact: true }) });
 const topOf = (element: Locator) => element.evaluate((one) => Math.round(one.getBoundingClientRect().top));
 const bottomOf = (element: Locator) => element.evaluate((one) => one.getBoundingClientRect().bottom);
-const offsetOf = (list: Locator) => list.evaluate((one) => Math.abs(one.scrollTop));
+/** From its foot. A wheel may leave it a pixel beyond that for seconds. */
+const offsetOf = (list: Locator) => list.evaluate((one) => Math.max(0, -one.scrollTop));
 
 /** What is fetched on the way makes the list longer. */
 async function scrollToTheFoot(list: Locator): Promise<void> {
