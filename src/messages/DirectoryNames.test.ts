@@ -20,3 +20,13 @@ it('lets no name turn the words around it, or cover them', () => {
   expect(shown('\u202e')).toBe('Someone');
   expect(shown('مهرداد کریمی')).toBe('مهرداد کریمی');
 });
+
+it('names nobody with letters that can’t be seen', () => {
+  const names = new DirectoryNames();
+  for (const name of ['\u3164', '\u200b\u2800 \ufe0f', `${'\u200d'.repeat(60)}Mei`]) {
+    expect(names.label(7, name)).toBe('Someone');
+    names.rememberAll([{ id: 7, name, handle: '', role: '' }]);
+    expect(names.label(7, 'Jonas')).toBe('Jonas');
+  }
+  expect(names.label(7, '👩‍🚒')).toBe('👩‍🚒');
+});

@@ -15,11 +15,14 @@ interface Named {
 const longestName = /^.{60}/su;
 /** No script needs more above and below a letter. A tower of them covers the names around it. */
 const towerOfMarks = /(\p{M}{4})\p{M}+/gu;
+/** Some letters are as empty as a space, and no space to the server. */
+const somethingToSee = /[^\p{Z}\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/u;
 
-/** Nothing in a name turns around, or hides, what is said of its owner. */
+/** Nothing in a name turns around, or hides, what is said of its owner. Empty where there is nothing to read. */
 function toRead(name: SentName): string {
   const whole = name.valueOf().trim();
   const start = longestName.exec(whole)?.[0] ?? whole;
+  if (!somethingToSee.test(start)) return '';
   const readable = withoutDirectionControls(start).replace(towerOfMarks, '$1');
   return start === whole ? readable : `${readable}…`;
 }
@@ -47,7 +50,8 @@ export class DirectoryNames {
       const before = this.nameOf(id);
       if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
-      if (name.trim()) this.names.set(id, toRead(name));
+      const shown = toRead(name);
+      if (shown) this.names.set(id, shown);
       if (handle.trim()) this.handles.set(id, handle.trim());
       isNews ||= this.nameOf(id) !== before;
     }
