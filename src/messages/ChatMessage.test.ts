@@ -134,6 +134,8 @@ it.each([
   [{ kind: 'call' }, 'Call'],
   [{ kind: 'contact', body: 'CORVANE-CONTACT 17\nMina' }, 'Contact · Mina'],
   [{ kind: 'constructor' }, ''],
+  [{ body: '🏔'.repeat(200) }, '🏔'.repeat(200)],
+  [{ body: '🏔'.repeat(2000) }, `${'🏔'.repeat(200)}…`],
 ])('quotes %j', (quoted, words) => {
   const { replyTo } = read({ reply_to: { id: 1, ...quoted } });
   expect(replyTo && quotedPreview(replyTo)).toBe(words);

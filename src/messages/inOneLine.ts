@@ -2,7 +2,12 @@ import { cardInWords } from './cardInWords.ts';
 import type { MessageKind } from './contentOf.ts';
 import { messageKinds } from './messageKinds.ts';
 
-/** Names a message where it is not drawn: by its card or its words, else by what it is. */
+/** In characters: no screen has room for more. Whole messages in some scripts would take a browser half a minute. */
+const longestLine = /^.{200}(?=.)/su;
+
+/** Names a message where it is not drawn: by its card or the beginning of its words, else by what it is. */
 export function inOneLine(text: string, kind: MessageKind): string {
-  return cardInWords(text) || text.trim().replaceAll('\n', ' ') || messageKinds[kind].name;
+  const words = text.trim().replaceAll('\n', ' ');
+  const [start] = longestLine.exec(words) ?? [];
+  return cardInWords(text) || (start ? `${start}…` : words) || messageKinds[kind].name;
 }
