@@ -2,6 +2,7 @@ import { Counter } from '../Counter.ts';
 import type { Participant } from '../channel/records/Participant.ts';
 import type { SentName } from '../channel/records/SentName.ts';
 import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
+import { withoutTowersOfMarks } from '../ui/texts/withoutTowersOfMarks.ts';
 import { isGuest } from './isGuest.ts';
 
 interface Named {
@@ -13,8 +14,6 @@ interface Named {
 
 /** In characters. One as long as a book would hold up the page, and one of 200 pushes the talk button off the screen. */
 const longestName = /^.{60}/su;
-/** No script needs more above and below a letter. A tower of them covers the names around it. */
-const towerOfMarks = /(\p{M}{4})\p{M}+/gu;
 /** Some letters are as empty as a space, and no space to the server. */
 const somethingToSee = /[^\p{Z}\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/u;
 
@@ -23,7 +22,7 @@ function toRead(name: SentName): string {
   const whole = name.valueOf().trim();
   const start = longestName.exec(whole)?.[0] ?? whole;
   if (!somethingToSee.test(start)) return '';
-  const readable = withoutDirectionControls(start).replace(towerOfMarks, '$1');
+  const readable = withoutTowersOfMarks(withoutDirectionControls(start));
   return start === whole ? readable : `${readable}…`;
 }
 

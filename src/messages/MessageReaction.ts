@@ -1,5 +1,8 @@
 import { readList } from '../host/readers.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { charactersOf } from '../ui/charactersOf.ts';
+import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
+import { withoutTowersOfMarks } from '../ui/texts/withoutTowersOfMarks.ts';
 import { intAt, orNull } from './fields.ts';
 
 /** One emoji under a message, with everybody who gave it. */
@@ -27,6 +30,12 @@ export function readReactionPeople(value: unknown): ReactionPerson[] {
   return readList(value)
     .flatMap((one) => orNull(one, personFrom) ?? [])
     .filter(({ id }) => id > 0);
+}
+
+/** What is drawn of it. Servers take any short text, which would write over somebody's message, or into it. */
+export function reactionToRead(emoji: string): string {
+  const text = withoutDirectionControls(emoji).trim();
+  return withoutTowersOfMarks(charactersOf(text).containing(0)?.segment ?? '');
 }
 
 function reactionFrom(json: JsonObject): MessageReaction {

@@ -90,6 +90,13 @@ it('offers neither menu nor reactions in the conversation of the system', () => 
   expect(screen.queryByText('👍')).toBeNull();
 });
 
+it('draws one character of a reaction, which neither speaks in the message nor covers it', () => {
+  const family = '👩‍👩‍👧‍👦';
+  const tower = `a${'\u0301'.repeat(31)}`;
+  show({ reactions: ['Mei needs help', tower, family, '❤️'].map((emoji) => reaction(emoji, 9)) });
+  for (const shown of ['M', tower.slice(0, 5), family, '❤️']) button(`${shown}, 9`);
+});
+
 it('puts a reaction on or takes it off by its pill, and shows who reacted when that is held', () => {
   vi.useFakeTimers();
   const { actions, change } = show({ reactions: [reaction('👍', 99_999), reaction('🎉', 2_500_000, true)] });

@@ -1,6 +1,6 @@
 import type { ChatResult } from '../../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
-import type { ReactionPerson } from '../../../messages/MessageReaction.ts';
+import { type ReactionPerson, reactionToRead } from '../../../messages/MessageReaction.ts';
 import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
 import { PersonFace } from '../../bubbles/PersonFace.tsx';
 import { SheetFrame } from '../../SheetFrame.tsx';
@@ -45,7 +45,7 @@ function ReactionPeopleSheet({ load, onPick }: ReactionPeopleSheetProps) {
               <span className={styles.name}>
                 <bdi>{person.name.trim() || 'Member'}</bdi>
               </span>
-              <span className={styles.emoji}>{person.emoji}</span>
+              <span className={styles.emoji}>{reactionToRead(person.emoji)}</span>
             </button>
           </li>
         ))}

@@ -1,4 +1,4 @@
-import type { MessageReaction } from '../../../messages/MessageReaction.ts';
+import { type MessageReaction, reactionToRead } from '../../../messages/MessageReaction.ts';
 import { PersonFace } from '../PersonFace.tsx';
 import { howMany } from './howMany.ts';
 import styles from './ReactionPill.module.css';
@@ -16,7 +16,8 @@ const mostFaces = 3;
 
 /** One emoji, with the faces of the few who chose it or the number of the many. */
 export function ReactionPill({ reaction, onOwnBubble, onPress, onHold }: ReactionPillProps) {
-  const { emoji, count, mine, people } = reaction;
+  const { count, mine, people } = reaction;
+  const emoji = reactionToRead(reaction.emoji);
   const presses = usePressOrHold(onPress, onHold);
   const showsFaces = count <= mostFaces && people.length >= Math.max(count, 1);
   return (
