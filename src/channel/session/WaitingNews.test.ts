@@ -91,7 +91,14 @@ it('has whatever one person causes without end wait for everything else, over ho
   const peers = connections.map((socket_id) => ({ socket_id, account_id: 2 }));
   const answer = event('joined-room', { existingPeers: peers.slice(1) });
   const comes = event('new-participant-joined', peers[0] ?? {});
-  const flood = connections.flatMap((id) => [of(id).writes('Psst'), of(id).isSafe(`${id}-1`)]);
+  // Some services tell everybody what becomes of anybody's floor.
+  const floorOf = (socket_id: string) =>
+    ['ptt-floor-granted', 'ptt-floor-released'].map((name) => event(name, { socket_id }));
+  const flood = connections.flatMap((id) => [
+    of(id).writes('Psst'),
+    of(id).isSafe(`${id}-1`),
+    ...floorOf(id),
+  ]);
   const others = [mei.calls('1'), mei.writes('Help'), '2', '431[{"ok":true}]'];
   expect(heard(answer, comes, ...flood, ...others)).toEqual([answer, ...others, comes, ...flood]);
 });

@@ -114,8 +114,8 @@ export class WaitingNews {
   }
 
   private whoCaused({ name, payload }: NewsEvent): string | null {
-    // What becomes of this device's own press may name whoever speaks instead.
-    if (name.startsWith('ptt-floor-')) return null;
+    // These may be the word on this device's own press, and name whoever speaks instead.
+    if (['ptt-floor-busy', 'ptt-floor-denied', 'ptt-floor-taken'].includes(name)) return null;
     // Elsewhere a program may have written itself who it is.
     if (name === 'joined-room') readList(readObject(payload)?.existingPeers).forEach(this.meet);
     if (name === 'new-participant-joined') this.meet(payload);

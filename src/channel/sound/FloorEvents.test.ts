@@ -31,6 +31,8 @@ it('tells who speaks, and takes no news of an older talk or another channel', as
   service.tell('user-pushed-ptt-button', ada);
   expect(floor()).toMatchObject({ status: 'granted', local: false, name: 'Ada', holderPriority: 305 });
   service.tell('user-released-ptt-button', { ...ada, floor_generation: 6 });
+  service.tell('ptt-floor-granted', { ...ada, name: 'Bo', socket_id: 'bo', floor_generation: 6 });
+  expect(floor().name).toBe('Ada');
   for (const event of ['user-released-ptt-button', 'ptt-floor-released']) {
     service.tell(event, { ...ada, room: 'kitchen', floor_generation: 99 });
   }

@@ -31,7 +31,7 @@ export class FloorEvents extends StayPart {
   }
 
   floorGranted(payload: unknown): void {
-    if (!this.isAnEcho('granted', payload)) this.floorIs('granted', payload);
+    if (this.isNews(payload) && !this.isAnEcho('granted', payload)) this.floorIs('granted', payload);
   }
 
   /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
