@@ -8,13 +8,11 @@ import { WhisperModel } from '../records/WhisperModel.ts';
 import { WhisperStatusModel } from '../records/WhisperStatusModel.ts';
 import { noAnswer } from './Requests.ts';
 import { StayPart } from './StayPart.ts';
-import { TimeAlone } from './TimeAlone.ts';
 
 /** One member speaks to another alone. */
 export class Whispers extends StayPart {
   /** What this person has begun and not yet ended. */
   private own: { readonly target: string } | null = null;
-  private readonly timeAlone = new TimeAlone();
 
   /** From the press on. `whisperingTo` tells when the other one hears it. */
   get isWhispering(): boolean {
@@ -75,7 +73,6 @@ export class Whispers extends StayPart {
     state.focusedProducers = null;
     state.shutOutMember = null;
     this.publishWhisperingTo(null);
-    this.timeAlone.end();
     stay.events.whisperToMe.next(null);
   }
 
@@ -89,7 +86,6 @@ export class Whispers extends StayPart {
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
     if (!for_me || this.shutOutIfUnwanted(whisper)) return;
     stay.events.whisperToMe.next(whisper);
-    this.timeAlone.begin(() => this.listen());
     this.listen();
   }
 
@@ -218,18 +214,14 @@ export class Whispers extends StayPart {
   }
 
   private isNotWhisperedTo(): void {
-    this.timeAlone.end();
     this.stay.events.whisperToMe.next(null);
     this.listen();
   }
 
-  /**
-   * In a whisper only to the other one, but not for ever. Whoever whispers to this person comes before whom they whisper
-   * to.
-   */
+  /** In a whisper only to the other one. Whoever whispers to this person comes before whom they whisper to. */
   private listen(): void {
     const { stay, session, own } = this;
-    const whisper = this.timeAlone.isUp ? null : stay.events.whisperToMe.value;
+    const whisper = stay.events.whisperToMe.value;
     const voice = whisper?.producerId.trim();
     if (voice) stay.speakers.focusOnProducer(voice);
     else if (whisper) session.output.hearOnly(whisper.socketId, { whileThere: true });

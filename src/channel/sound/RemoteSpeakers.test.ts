@@ -190,31 +190,6 @@ it('silences the others for a whisper only while its voice is there', async () =
   expect(heard()).toContain('ada-2');
 });
 
-it('lets the channel be heard beside whispers that go on for more than a minute, whatever short pauses they have', async () => {
-  const { service, heard } = await onTheChannel([ada, ben]);
-  const begins = () =>
-    service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-1' });
-  const ends = () => service.tell('ptt-end-whispering', { socket_id: 'ada' });
-  begins();
-  await pass(40);
-  ends();
-  await pass(30);
-  begins();
-  await pass(19);
-  // Told once more, it is the same whisper.
-  begins();
-  expect(heard()).toEqual(['ada-1']);
-  await pass(2);
-  expect(heard()).toEqual(['ada-1', 'ben-1']);
-  ends();
-  begins();
-  expect(heard()).toEqual(['ada-1', 'ben-1']);
-  ends();
-  await pass(61);
-  begins();
-  expect(heard()).toEqual(['ada-1']);
-});
-
 it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => void]>([
   ['they whisper to', ({ session }) => session.stay.whispers.pttWhispering('ada')],
   [
