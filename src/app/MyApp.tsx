@@ -15,6 +15,5 @@ export function MyApp() {
       trust.unsubscribe();
     };
   }, []);
-  // As a transition, a page would wait for seconds while events come without end: a countdown would be over by then.
-  return <RouterProvider router={getGoRouter()} useTransitions={false} />;
+  return <RouterProvider router={getGoRouter()} />;
 }
