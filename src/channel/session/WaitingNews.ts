@@ -75,7 +75,7 @@ const ends: typeof wholeNews = {
  * end, over however many connections, theirs wait for everything else, and of their lines only the latest.
  */
 export class WaitingNews {
-  private waiting: Waiting[] = [];
+  private readonly waiting: Waiting[] = [];
   /** How many wait, by who has caused them. */
   private readonly counts = new Map<string, number>();
   /** Whose connections they are. */
@@ -145,11 +145,7 @@ export class WaitingNews {
     const last = this.waiting.findLastIndex((one) => isIt(one) && one.subject?.isWhole);
     // A call for help that is told again may come without its place.
     if (last < 0 || (this.waiting[last]?.subject?.hasPlace && !hasPlace)) return;
-    this.waiting = this.waiting.filter((one, at) => {
-      const stays = at < last || !isIt(one);
-      if (!stays) this.count(one.from, -1);
-      return stays;
-    });
+    for (const one of this.waiting.slice(last).filter(isIt)) this.takeOut(this.waiting.indexOf(one));
   }
 }
 
