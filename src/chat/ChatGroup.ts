@@ -1,3 +1,4 @@
+import { personName } from '../messages/fields.ts';
 import { type JsonObject, optionalInt, textForm } from '../network/contractReaders.ts';
 import { readEach } from './requests/askTheChat.ts';
 
@@ -26,9 +27,10 @@ export function readChatGroup(json: JsonObject): ChatGroup {
 }
 
 function readMember(json: JsonObject): ChatGroupMember {
+  const personId = optionalInt(json, 'id') ?? 0;
   return {
-    personId: optionalInt(json, 'id') ?? 0,
-    personName: textForm(json.name),
+    personId,
+    personName: personName(json.name, personId),
     personHandle: textForm(json.handle),
     teamName: textForm(json.team ?? json.team_name),
     online: json.online === true,

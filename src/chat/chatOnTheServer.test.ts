@@ -1,10 +1,11 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { closeChatMenu, restrict, writes } from '../../server/chat/verbs.fixture.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { ChatCache } from './ChatCache.ts';
 import type { ChatResult } from './ChatResult.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
@@ -81,7 +82,11 @@ it('knows the groups, their members and what is unread in each', async () => {
   expect(prepared.general.value).toEqual(server.organisation.chat.prepared.texts);
   const { name, people } = await got(service.chatAbout(training));
   expect(groups.withId(1)).toMatchObject({ name, people });
-  expect((await got(service.chatGroup(training))).members).toHaveLength(people);
+  DirectoryNames.instance.rememberAll([{ id: amara, name: 'Amara Okafor', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const { members } = await got(service.chatGroup(training));
+  expect(members).toHaveLength(people);
+  expect(members.map(({ personName }) => personName)).toContain('Amara Okafor (Guest)');
   expect(await got(service.sharedMedia(training, 'links'))).not.toEqual([]);
 });
 

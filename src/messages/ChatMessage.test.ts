@@ -1,9 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { ServerClock } from '../account/requests/ServerClock.ts';
 import '../ui/texts/homeTexts.ts';
 import { captionOf } from './ChatEntry.ts';
 import { aMessage } from './ChatMessage.fixture.ts';
 import { namedBySystem, readChatMessage, readChatMessages } from './ChatMessage.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
 import { isGoingOn } from './EmergencyAlertMark.ts';
 import { isInSystemThread, readFoundMessage } from './FoundMessage.ts';
 import { messageRightsFrom, rightsAcross } from './MessageRights.ts';
@@ -135,10 +136,23 @@ it.each([
   [{ kind: 'contact', body: 'CORVANE-CONTACT 17\nMina' }, 'Contact · Mina'],
   [{ kind: 'constructor' }, ''],
   [{ body: '🏔'.repeat(200) }, '🏔'.repeat(200)],
-  [{ body: '🏔'.repeat(2000) }, `${'🏔'.repeat(200)}…`],
+  [{ body: '🏔'.repeat(201) }, `${'🏔'.repeat(200)}…`],
 ])('quotes %j', (quoted, words) => {
   const { replyTo } = read({ reply_to: { id: 1, ...quoted } });
   expect(replyTo && quotedPreview(replyTo)).toBe(words);
+});
+
+it('names whoever reacted, is quoted or wrote what was forwarded as it does everybody', () => {
+  DirectoryNames.instance.rememberAll([{ id: 9, name: 'Amara', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const { reactions, forwardedFrom, replyTo } = read({
+    reactions: [{ emoji: '👍', people: [{ id: 9, name: 'Amara' }, { id: 8, name: '\u3164' }, { id: 7 }] }],
+    forwarded_from: 'Amara',
+    forwarded_from_user_id: 9,
+    reply_to: { id: 1, sender: `\u202e${'Amara'.repeat(20)}` },
+  });
+  expect(reactions[0]?.people.map(({ name }) => name)).toEqual(['Amara (Guest)', 'Someone', 'Member']);
+  expect([forwardedFrom, replyTo?.sender]).toEqual(['Amara (Guest)', `${'Amara'.repeat(20).slice(0, 59)}…`]);
 });
 
 it('captions an album with its first words', () => {

@@ -125,6 +125,7 @@ export function namedBySystem({ origin, systemName, author }: ChatMessage): bool
 function messageFrom(json: JsonObject): ChatMessage {
   const origin = originFrom(json.origin);
   const system = systemFieldsFrom(origin === 'system' ? json : {});
+  const forwardedFromUserId = intAt(json, 'forwarded_from_user_id');
   return {
     ...system,
     id: intAt(json, 'id') ?? unreadable('id is required.'),
@@ -139,8 +140,9 @@ function messageFrom(json: JsonObject): ChatMessage {
     body: chatMessagePreview(textForm(json.body)),
     quotedText: chatMessagePreview(textForm(json.quoted_text)),
     replyTo: quotedMessageFrom(readObject(json.reply_to)),
-    forwardedFrom: textForm(json.forwarded_from),
-    forwardedFromUserId: intAt(json, 'forwarded_from_user_id'),
+    forwardedFrom:
+      textForm(json.forwarded_from).trim() && personName(json.forwarded_from, forwardedFromUserId),
+    forwardedFromUserId,
     call: callEventFrom(objectAt(json, 'call')),
     liveLocation: livePlaceFrom(objectAt(json, 'live_location')),
     sos: sosCallFrom(objectAt(json, 'sos')),

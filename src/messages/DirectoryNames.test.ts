@@ -25,8 +25,12 @@ it('names nobody with letters that can’t be seen', () => {
   const names = new DirectoryNames();
   for (const name of ['\u3164', '\u200b\u2800 \ufe0f', `${'\u200d'.repeat(60)}Mei`]) {
     expect(names.label(7, name)).toBe('Someone');
-    names.rememberAll([{ id: 7, name, handle: '', role: '' }]);
+    const call = (id: number, name: string) => names.rememberAll([{ id, name, handle: '', role: '' }]);
+    call(7, name);
     expect(names.label(7, 'Jonas')).toBe('Jonas');
+    call(8, 'Mei');
+    call(8, name);
+    expect(names.nameOf(8)).toBe('Mei');
   }
   expect(names.label(7, '👩‍🚒')).toBe('👩‍🚒');
 });

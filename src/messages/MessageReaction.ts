@@ -3,7 +3,7 @@ import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { charactersOf } from '../ui/charactersOf.ts';
 import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
 import { withoutTowersOfMarks } from '../ui/texts/withoutTowersOfMarks.ts';
-import { intAt, orNull } from './fields.ts';
+import { intAt, orNull, personName } from './fields.ts';
 
 /** One emoji under a message, with everybody who gave it. */
 export interface MessageReaction {
@@ -48,9 +48,10 @@ function reactionFrom(json: JsonObject): MessageReaction {
 }
 
 function personFrom(json: JsonObject): ReactionPerson {
+  const id = intAt(json, 'id') ?? intAt(json, 'user_id') ?? 0;
   return {
-    id: intAt(json, 'id') ?? intAt(json, 'user_id') ?? 0,
-    name: textForm(json.name),
+    id,
+    name: personName(json.name, id),
     hasAvatar: json.has_avatar === true,
     emoji: textForm(json.emoji),
   };

@@ -2,7 +2,7 @@ import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { askedForHelp, isCallForHelpText } from './callForHelpText.ts';
 import { chatMessagePreview } from './chatMessagePreview.ts';
 import type { MessageKind } from './contentOf.ts';
-import { intAt } from './fields.ts';
+import { intAt, personName } from './fields.ts';
 import { inOneLine } from './inOneLine.ts';
 import { kindNamed } from './messageKinds.ts';
 
@@ -20,7 +20,7 @@ export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null
   if (!json || id < 1) return null;
   return {
     id,
-    sender: textForm(json.sender),
+    sender: personName(json.sender ?? ''),
     body: chatMessagePreview(textForm(json.body)),
     deleted: json.deleted === true,
     kind: kindNamed(textForm(json.kind)),

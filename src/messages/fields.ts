@@ -37,9 +37,13 @@ export function timeAt(json: JsonObject, key: string): Date | null {
   return parseIsoDate(readText(json[key]) ?? '');
 }
 
-/** By their id, the directory knows better. Somebody whom the server did not name is a member. */
-export function personName(value: unknown, userId: number | null = null): string {
-  return DirectoryNames.instance.nameOr(textForm(value ?? 'Member'), userId);
+/**
+ * By their id, the directory knows better, and then it is never empty. Somebody whom the server did not name is a member.
+ */
+export function personName(value: unknown, userId?: number | null): string {
+  const given = textForm(value ?? 'Member');
+  const names = DirectoryNames.instance;
+  return userId === undefined ? names.nameOr(given, null) : names.label(userId, given);
 }
 
 /** What is no object is skipped. */

@@ -61,6 +61,10 @@ it('says of a guest that they are one, whoever they call themselves', () => {
   expect(names).toEqual(['Amara (Guest)', 'Amara (Guest)']);
 });
 
+it('rings for somebody without a name to read, too', () => {
+  expect(CallState.fromJson({ peer_id: 5, peer_name: '\u3164' })?.peerName).toBe('Someone');
+});
+
 it('names the people of a group call', () => {
   expect([' ', 'A ', 'ABC', 'ABCD'].map((names) => groupParticipantSummary([...names]))).toEqual([
     'Group call',

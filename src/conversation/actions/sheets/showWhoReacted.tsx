@@ -43,7 +43,7 @@ function ReactionPeopleSheet({ load, onPick }: ReactionPeopleSheetProps) {
             <button type="button" className={styles.person} onClick={() => onPick(person)}>
               <PersonFace userId={person.id} name={person.name} hasAvatar={person.hasAvatar} size={38} />
               <span className={styles.name}>
-                <bdi>{person.name.trim() || 'Member'}</bdi>
+                <bdi>{person.name}</bdi>
               </span>
               <span className={styles.emoji}>{reactionToRead(person.emoji)}</span>
             </button>
