@@ -4,6 +4,7 @@ import { inOneLine } from '../../messages/inOneLine.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { beginningOf } from '../../ui/texts/beginningOf.ts';
 
 const longestPreview = 60;
 
@@ -42,7 +43,10 @@ export const ChatNotice = {
     const peer = fromSystem ? { system: true, name: systemName ?? name } : { person: colleague, name };
     return {
       what: sentence(fromSystem && !systemName ? null : name, placeOf(message)),
-      preview: messageKinds[kind].told === 'thatItCame' ? '' : shortened(inOneLine(text, kind)),
+      preview:
+        messageKinds[kind].told === 'thatItCame'
+          ? ''
+          : beginningOf(inOneLine(text, kind).replace(/\s+/g, ' '), longestPreview),
       dedupeKey: `chat:${scope}:${colleague ?? channelName ?? ''}`,
       route:
         scope === 'private'
@@ -65,11 +69,4 @@ function placeOf({ conversation, channelName }: NewMessage): string | null {
     branch: 'the branch chat',
     group: 'a group chat',
   }[conversation.scope];
-}
-
-function shortened(text: string): string {
-  // By code points, so that no emoji is cut in half.
-  const characters = [...text.trim().replace(/\s+/g, ' ')];
-  const shown = characters.slice(0, longestPreview).join('').trimEnd();
-  return characters.length > longestPreview ? `${shown}…` : shown;
 }

@@ -1,7 +1,9 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { cardInWords } from '../../messages/cardInWords.ts';
+import { beginningOf } from '../../ui/texts/beginningOf.ts';
 import { SheetFrame } from '../SheetFrame.tsx';
 import styles from './FoundFurtherBack.module.css';
+import { mostInTwoLines } from './MarkedWords.tsx';
 
 interface FoundFurtherBackProps {
   found: readonly ChatMessage[];
@@ -18,7 +20,9 @@ export function FoundFurtherBack({ found, onPick }: FoundFurtherBackProps) {
         {found.map(({ id, sender, body, ago }) => (
           <button key={id} type="button" className={styles.row} onClick={() => onPick(id)}>
             <bdi className={styles.sender}>{sender}</bdi>
-            <bdi className={styles.body}>{cardInWords(body) || body.trim() || 'Attachment'}</bdi>
+            <bdi className={styles.body}>
+              {cardInWords(body) || beginningOf(body.trim(), mostInTwoLines) || 'Attachment'}
+            </bdi>
             {ago && <span className={styles.ago}>{ago}</span>}
           </button>
         ))}
