@@ -66,6 +66,11 @@ export class DirectoryNames {
     return this.connections.get(socketId) ?? null;
   }
 
+  /** The same for all connections of one person, whatever name they go by. It holds their id, where the service tells it. */
+  whoIsOver(socketId: string | null): string {
+    return `${this.whoseConnection(socketId ?? '') ?? socketId ?? ''}`;
+  }
+
   nameOf(userId: number | null): string | null {
     const name = this.names.get(userId ?? 0);
     return name ? this.withRole(userId, name) : null;

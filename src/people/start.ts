@@ -11,7 +11,7 @@ export const people: SubjectStart = {
   register() {
     sessionHooks.fill({
       nameOver: (socketId, given) => DirectoryNames.instance.nameOver(socketId, given),
-      whoseConnection: (socketId) => DirectoryNames.instance.whoseConnection(socketId),
+      whoIsOver: (socketId) => DirectoryNames.instance.whoIsOver(socketId),
     });
   },
 

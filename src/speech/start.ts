@@ -4,7 +4,6 @@ import { SocketRepository } from '../channel/SocketRepository.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
-import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { getIt } from '../services.ts';
 import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
@@ -28,11 +27,7 @@ export const speech: SubjectStart = {
     );
     speakCuesWith((words, cue) => tts().speakCue(words, cue));
     sessionHooks.fill({
-      readAloud: (source, text, socketId) => {
-        // One person may be there over several connections.
-        const from = `${DirectoryNames.instance.whoseConnection(socketId) ?? socketId}`;
-        void tts().speakNotification({ source, text }, { from });
-      },
+      readAloud: (source, text, from) => void tts().speakNotification({ source, text }, { from }),
       holdSpeech: (name, kind) => air.hold(name, kind),
       releaseSpeech: (namesBeginWith) => air.releaseEverythingFrom(namesBeginWith),
     });

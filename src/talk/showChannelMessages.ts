@@ -17,8 +17,7 @@ export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty
     AppNotifications.instance.info(words, {
       icon: MessageIcon,
       whenLocked: notice('wake.message'),
-      // One person may be there over several connections.
-      from: `${names.whoseConnection(socketId ?? '') ?? socketId ?? who}`,
+      from: names.whoIsOver(socketId) || who,
     });
     messages.empty();
   });

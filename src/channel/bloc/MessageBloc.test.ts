@@ -110,7 +110,7 @@ it('says when a message was not sent, and does not show it as sent', async () =>
 });
 
 it('keeps what others wrote, however much one person writes, under whatever name and over however many connections', () => {
-  sessionHooks.fill({ ...noSessionHooks, whoseConnection: (id) => (id === 'mei' ? 3 : 2) });
+  sessionHooks.fill({ ...noSessionHooks, whoIsOver: (id) => (id === 'mei' ? '3' : '2') });
   onTestFinished(() => sessionHooks.fill(noSessionHooks));
   const { bloc, messages } = onAChannel();
   const written = Array.from({ length: 20 }, (_, n) => `Avalanche ${n}`);

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { firstToGo } from '../../firstToGo.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -135,17 +136,10 @@ class Conversation<Message extends PttMessage> {
   }
 }
 
-/** Whoever writes hundreds drives out their own lines, over however many connections, and nobody else's. */
+/** Whoever writes hundreds drives out their own lines, and nobody else's. */
 function withinTheLimit<Message extends PttMessage>(messages: readonly Message[]): readonly Message[] {
   if (messages.length <= mostKept) return messages;
-  const { whoseConnection } = sessionHooks.all;
-  // Anybody may go by another's name.
-  const writerOf = ({ socketId }: PttMessage) => whoseConnection(socketId ?? '') ?? socketId;
-  const counts = new Map<number | string | null, number>();
-  for (const message of messages) counts.set(writerOf(message), (counts.get(writerOf(message)) ?? 0) + 1);
-  const most = Math.max(...counts.values());
-  return messages.toSpliced(
-    messages.findIndex((message) => counts.get(writerOf(message)) === most),
-    1,
-  );
+  const { whoIsOver } = sessionHooks.all;
+  const gone = firstToGo(messages, ({ socketId }) => whoIsOver(socketId));
+  return messages.filter((one) => one !== gone);
 }

@@ -108,6 +108,7 @@ export class ChannelMessages extends StayPart {
   /** The service sends a person's own messages back to them. They know what they wrote. */
   private readAloud(source: 'publicChat' | 'privateChat', { message, socketId }: PttMessage): void {
     const text = message?.trim();
-    if (text && !this.line.isOwnSocket(socketId)) this.session.hooks.readAloud(source, text, socketId ?? '');
+    const { hooks } = this.session;
+    if (text && !this.line.isOwnSocket(socketId)) hooks.readAloud(source, text, hooks.whoIsOver(socketId));
   }
 }

@@ -36,12 +36,12 @@ export type Position = Pick<UserGeoLocation, 'latitude' | 'longitude'>;
 export interface SessionHooks {
   recordAction(action: ChannelAction): Promise<unknown>;
   /** Reads a message aloud, if the person wants that. */
-  readAloud(source: 'publicChat' | 'privateChat', text: string, socketId: string): void;
+  readAloud(source: 'publicChat' | 'privateChat', text: string, from: string): void;
   isBlocked(userId: number): boolean;
   /** Who somebody is, by their connection. What they typed stands in only where nobody knows. */
   nameOver(socketId: string | null, given: SentName): string;
-  /** Their id, also once they have left. Null where the service doesn't tell. */
-  whoseConnection(socketId: string): number | null;
+  /** The same for all connections of one person, whatever name they go by. */
+  whoIsOver(socketId: string | null): string;
 
   /** Announcements wait until this is called again under the same name, with null. */
   holdSpeech(name: string, kind: AirKind | null): void;
@@ -60,7 +60,7 @@ export const sessionHooks = new Hooks<SessionHooks>({
   readAloud: null,
   isBlocked: null,
   nameOver: null,
-  whoseConnection: null,
+  whoIsOver: null,
   holdSpeech: null,
   releaseSpeech: null,
   reportSosEvent: null,

@@ -10,7 +10,7 @@ export const noSessionHooks: SessionHooks = {
   readAloud() {},
   isBlocked: () => false,
   nameOver: (_socketId, given) => given.valueOf().trim(),
-  whoseConnection: () => null,
+  whoIsOver: (socketId) => socketId ?? '',
   holdSpeech() {},
   releaseSpeech() {},
   reportSosEvent: async () => 'skippedEndpointUnavailable',

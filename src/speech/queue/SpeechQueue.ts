@@ -1,4 +1,5 @@
 import { filter, firstValueFrom, type Observable, Subscription, timer } from 'rxjs';
+import { firstToGo } from '../../firstToGo.ts';
 import { ago } from '../../host/ago.ts';
 import { timeUntil } from '../../host/timeUntil.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -10,7 +11,7 @@ import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import { SpeakingLease } from './SpeakingLease.ts';
 import { StoredItems } from './StoredItems.ts';
-import { airAllows, firstToGo, HeardInARow, outranks } from './turns.ts';
+import { airAllows, HeardInARow, outranks } from './turns.ts';
 
 /**
  * `app` is the page that the person sees. A `visitor` is a page in the background, which speaks while the app does not
@@ -165,7 +166,8 @@ export class SpeechQueue {
   private makeWayFor(item: SpeechItem): void {
     const all = this.items.inTurn;
     const ordinary = all.filter((one) => one.level === 'normal' && one !== this.current?.item);
-    const tooMuch = all.length > mostItems && firstToGo(ordinary);
+    // What no colleague wrote counts by itself.
+    const tooMuch = all.length > mostItems && firstToGo(ordinary, ({ from, key }) => from || key);
     if (tooMuch) void this.items.end(tooMuch, 'gaveUp');
     if (this.current && outranks(item, this.current.item)) void this.current.cutOff();
   }

@@ -26,16 +26,6 @@ export class HeardInARow {
   }
 }
 
-/** Of several that are too many: the oldest of whoever has most of them. */
-export function firstToGo(waiting: readonly SpeechItem[]): SpeechItem | undefined {
-  const counts = new Map<string, number>();
-  // What no colleague wrote counts by itself.
-  const whose = ({ from, key }: SpeechItem) => from || key;
-  for (const item of waiting) counts.set(whose(item), (counts.get(whose(item)) ?? 0) + 1);
-  const most = Math.max(...counts.values());
-  return waiting.find((item) => counts.get(whose(item)) === most);
-}
-
 /** Whether `item` cuts off what is being said. */
 export function outranks(item: SpeechItem, current: SpeechItem): boolean {
   if (isUrgent(item)) return urgencyOf(item.level) > urgencyOf(current.level);
