@@ -31,9 +31,10 @@ export function readMessageInfo(json: JsonObject): MessageInfo {
 }
 
 function readReceipt(json: JsonObject): MessageReceipt {
+  const memberId = optionalInt(json, 'user_id') ?? 0;
   return {
-    memberId: optionalInt(json, 'user_id') ?? 0,
-    memberName: personName(json.name),
+    memberId,
+    memberName: personName(json.name, memberId),
     hasPicture: json.has_avatar === true,
     delivered: (json.delivered_at ?? null) !== null,
     read: (json.read_at ?? null) !== null,

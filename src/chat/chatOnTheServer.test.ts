@@ -87,6 +87,9 @@ it('knows the groups, their members and what is unread in each', async () => {
   const { members } = await got(service.chatGroup(training));
   expect(members).toHaveLength(people);
   expect(members.map(({ personName }) => personName)).toContain('Amara Okafor (Guest)');
+  await got(service.send(training, { text: 'Seen?', clientKey: 'seen' }));
+  const { receipts } = await got(service.info((await latestIn(training))?.id ?? 0));
+  expect(receipts.map(({ memberName }) => memberName)).toContain('Amara Okafor (Guest)');
   expect(await got(service.sharedMedia(training, 'links'))).not.toEqual([]);
 });
 
