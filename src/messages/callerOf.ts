@@ -1,6 +1,7 @@
 import { isTheSamePerson } from '../channel/records/isTheSamePerson.ts';
 import type { SosAlert } from '../channel/records/SosAlert.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
+import { notice } from './alerts/phrasings.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 
 export interface Caller {
@@ -15,10 +16,10 @@ export function callerOf({ socketId, name, ...call }: SosModel | SosAlert): Call
   return { userId, name: DirectoryNames.instance.nameOr(name.trim(), userId) };
 }
 
-/** Somebody may call from two devices, and two people may have one name. */
+/** Somebody may call from two devices, and two people may have one name. Empty where nobody has any. */
 export function namesOfCallers(callers: readonly Caller[]): string[] {
-  const names = new Map(callers.map(({ userId, name }) => [userId ?? name, name]));
-  return [...names.values()].filter(Boolean);
+  const names = [...new Map(callers.map(({ userId, name }) => [userId ?? name, name])).values()];
+  return names.some(Boolean) ? names.map((name) => name || notice('someone')) : [];
 }
 
 /** Also over another connection. */
