@@ -102,7 +102,11 @@ it('says of a guest that they are one, and warns of a reserved name', async () =
   messages.next({ socketId: 'kim', name: 'System Bot', room: 'harbour', message: 'Hello' });
   // The directory is only asked once they have come.
   names.rememberAll([{ id: 4, name: 'System Bot', handle: '', role: 'Guest' }]);
-  expect(chat.lines.value).toMatchObject([{ name: 'System Bot (Guest)', posesAsTheSystem: true }]);
+  messages.next({ socketId: 'eve', name: '\u3164', room: 'harbour', message: 'Hello' });
+  expect(chat.lines.value).toMatchObject([
+    { name: 'System Bot (Guest)', posesAsTheSystem: true },
+    { name: 'Someone', posesAsTheSystem: false },
+  ]);
 });
 
 it('is drawn once for all that a program writes at a time, each line anew only if it is', async () => {

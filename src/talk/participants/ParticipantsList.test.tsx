@@ -24,9 +24,13 @@ it('draws only the row that has news, and says nothing of a channel that was lef
   const { container } = render(<ParticipantsList />);
   session.stay.state.wantedRoom = 'harbour';
   act(() => {
-    for (const name of ['Ada', 'Ben', 'Eve']) session.stay.roster.memberJoined({ socket_id: name, name });
+    for (const name of ['Ada', 'Ben', '\u3164']) session.stay.roster.memberJoined({ socket_id: name, name });
   });
-  expect(screen.getAllByRole('listitem')).toHaveLength(3);
+  expect(screen.getAllByRole('listitem').map(({ textContent }) => textContent)).toEqual([
+    'Ada',
+    'Ben',
+    'Someone',
+  ]);
 
   // Each face hands its press what it was drawn with.
   const drawn = vi.spyOn(ButtonHold.prototype, 'take');

@@ -49,7 +49,7 @@ export function ParticipantsList() {
           <Row
             key={id || place}
             member={member}
-            name={DirectoryNames.instance.nameOr(member.name ?? '', member.userId)}
+            name={DirectoryNames.instance.nameOr(member.name ?? '', member.userId) || t('ptt.someone')}
             isMe={id === mine}
             isTarget={id !== '' && id === whisperingTo}
             mayWhisper={mayWhisper}
@@ -130,7 +130,7 @@ function ParticipantAvatar({ member, name, isMe, isTarget, mayWhisper }: Partici
       type="button"
       className={styles.face}
       data-target={isTarget || undefined}
-      aria-label={t('ptt.whisperTo', { name: name.trim() || t('ptt.someone') })}
+      aria-label={t('ptt.whisperTo', { name })}
       aria-disabled={!enabled}
       {...held}
     >
