@@ -103,6 +103,16 @@ it('has whatever one person causes without end wait for everything else, over ho
   expect(heard(answer, comes, ...flood, ...others)).toEqual([answer, ...others, comes, ...flood]);
 });
 
+it('has what is told of chats wait for the channel, in its order and to the last, where it is more than a few', () => {
+  const told = (count: number) =>
+    Array.from({ length: count }, (_, n) =>
+      event(n % 2 ? 'live:alert' : 'live:message', { sequence: n, data: { message_id: n } }),
+    );
+  const channel = [mei.calls('1'), mei.writes('Help')];
+  expect(heard(...told(10), ...channel)).toEqual([...told(10), ...channel]);
+  expect(heard(...told(3000), ...channel)).toEqual([...channel, ...told(3000)]);
+});
+
 it('keeps the end of what the page knows of, however much its sender causes afterwards', () => {
   const flood = Array.from({ length: 3000 }, (_, n) => [
     jonas.writes(`${n}`),

@@ -25,6 +25,9 @@ const mostInTurn = 20;
 /** Of one person. The channel's chat keeps no more of their lines either. */
 const mostKept = 1000;
 
+/** Causes what the server tells of chats, calls and rights. It is numbered, so none may overtake another or be left out. */
+const theAccount = 'the account';
+
 type About = (payload: unknown) => string | false;
 
 const theFloor: About = () => 'floor';
@@ -72,7 +75,8 @@ const ends: typeof wholeNews = {
  * What has come from the voice service while the page was busy, in its order. A program may send hundreds of events a
  * second, more than a slow phone gets through: of those, only what still holds is kept. What people write, the answers
  * to requests and the end of anything that the page knows of are never left out. But where one person causes news without
- * end, over however many connections, theirs wait for everything else, and of their lines only the latest.
+ * end, over however many connections, theirs wait for everything else, and of their lines only the latest. Hundreds of
+ * messages in chats wait for what the channel tells, too.
  */
 export class WaitingNews {
   private readonly waiting: Waiting[] = [];
@@ -88,7 +92,8 @@ export class WaitingNews {
     const subject = event && subjectOf(event);
     const from = event && this.whoCaused(event);
     if (subject?.isWhole) this.leaveOut(subject);
-    this.waiting.push({ text, subject, from, canGo: !subject || this.hasEnded(subject) });
+    const canGo = from !== theAccount && (!subject || this.hasEnded(subject));
+    this.waiting.push({ text, subject, from, canGo });
     this.count(from, 1);
     if (this.countOf(from) <= mostKept) return;
     const oldest = this.waiting.findIndex((one) => one.from === from && one.canGo);
@@ -116,6 +121,7 @@ export class WaitingNews {
   private whoCaused({ name, payload }: NewsEvent): string | null {
     // These may be the word on this device's own press, and name whoever speaks instead.
     if (['ptt-floor-busy', 'ptt-floor-denied', 'ptt-floor-taken'].includes(name)) return null;
+    if (name.startsWith('live:')) return theAccount;
     // Elsewhere a program may have written itself who it is.
     if (name === 'joined-room') readList(readObject(payload)?.existingPeers).forEach(this.meet);
     if (name === 'new-participant-joined') this.meet(payload);
