@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 
@@ -19,6 +18,12 @@ const mostNewsToSee = 100;
 
 /** What each running copy has claimed, by the account's scope id. A copy has one store. */
 const claims = new WeakMap<Store, Map<string, Set<number>>>();
+
+/** It reads what is stored and writes at once, before it waits for anything. */
+type Change = () => Promise<void>;
+
+/** What each running copy does in its next turn. */
+const turns = new WeakMap<Store, { changes: [AnsweredOnce, Change][]; done: Promise<void> }>();
 
 /**
  * Which wake events this device has answered. The app, the push handler and the call watch may run side by side and
@@ -179,16 +184,26 @@ export class AnsweredOnce {
     return this.store.setStringList(keys.answered, [...answered].slice(-mostAnswered));
   }
 
-  /** One copy at a time, on what the others have written. */
-  private change(work: () => Promise<void>): Promise<void> {
-    return quietly(() =>
-      withLock('answered_once', async () => {
-        await this.readFresh();
-        if (!this.isInForce) return;
-        await this.adopt();
-        await work();
-      }),
-    );
+  /**
+   * One copy at a time, on what the others have written. Whatever comes while the copy waits for its turn is done in the
+   * same one: where messages pour in, a slow phone has no time to read and write the store for each.
+   */
+  private change(work: Change): Promise<void> {
+    const waiting = turns.get(this.store);
+    if (waiting) {
+      waiting.changes.push([this, work]);
+      return waiting.done;
+    }
+    const changes: [AnsweredOnce, Change][] = [[this, work]];
+    const done = withLock('answered_once', async () => {
+      await this.readFresh();
+      turns.delete(this.store);
+      const wanted = changes.filter(([{ isInForce }]) => isInForce);
+      await wanted[0]?.[0].adopt();
+      await Promise.all(wanted.map(([, change]) => change()));
+    }).catch(() => void turns.delete(this.store));
+    turns.set(this.store, { changes, done });
+    return done;
   }
 
   /** Another account's numbers mean nothing here. */

@@ -75,6 +75,18 @@ it('grants an event to one of two copies, and keeps the accounts apart', async (
   expect(await client.answered.claim(100)).toBe(true);
 });
 
+it('reads the store once for all events that come while it is being read', async () => {
+  const { store, client, catchUp } = await start();
+  await catchUp();
+  const reading = vi.spyOn(store, 'reload');
+  const ids = Array.from({ length: 100 }, (_, n) => 1000 + n);
+  expect(await Promise.all([...ids, ...ids].map((id) => client.answered.claim(id)))).toEqual(
+    [true, false].flatMap((isGranted) => ids.map(() => isGranted)),
+  );
+  expect(reading).toHaveBeenCalledTimes(1);
+  expect(ids.every((id) => new AnsweredOnce(Object.create(store)).wasAnswered(id))).toBe(true);
+});
+
 it('hands the push token over until it is taken, again for the next account, and takes it back at sign-out', async () => {
   const { server, switchTo } = await start();
   vi.spyOn(pushChannel, 'token').mockResolvedValue('first');
