@@ -20,7 +20,7 @@ export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null
   if (!json || id < 1) return null;
   return {
     id,
-    sender: personName(json.sender ?? ''),
+    sender: textForm(json.sender).trim() && personName(json.sender),
     body: chatMessagePreview(textForm(json.body)),
     deleted: json.deleted === true,
     kind: kindNamed(textForm(json.kind)),

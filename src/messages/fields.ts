@@ -37,13 +37,14 @@ export function timeAt(json: JsonObject, key: string): Date | null {
   return parseIsoDate(readText(json[key]) ?? '');
 }
 
-/**
- * By their id, the directory knows better, and then it is never empty. Somebody whom the server did not name is a member.
- */
-export function personName(value: unknown, userId?: number | null): string {
-  const given = textForm(value ?? 'Member');
-  const names = DirectoryNames.instance;
-  return userId === undefined ? names.nameOr(given, null) : names.label(userId, given);
+/** Never empty. By their id, the directory knows better. Somebody whom the server did not name is a member. */
+export function personName(value: unknown, userId: number | null = null): string {
+  return DirectoryNames.instance.label(userId, textForm(value ?? 'Member'));
+}
+
+/** For the directory itself: empty where there is nothing to read, which leaves the name that they had. */
+export function nameToRemember(value: unknown): string {
+  return DirectoryNames.instance.nameOr(textForm(value ?? 'Member'), null);
 }
 
 /** What is no object is skipped. */
