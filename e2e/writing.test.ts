@@ -221,6 +221,8 @@ it('brings a group all that was written quickly, though the app is closed at onc
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await openConversation(page, 'Winter training');
+  const next = await page.context().newPage();
+  await next.goto(`${here.server.origin}/icon.svg`);
   await composer(page).focus();
   for (const line of ['Do not', 'go to the hut', 'There is an avalanche']) {
     await page.keyboard.insertText(line);
@@ -228,13 +230,24 @@ it('brings a group all that was written quickly, though the app is closed at onc
   }
   const group = () => lastOf({ group: 1 }, 2).map(({ body }) => body);
   await eventually(() => group().at(-1)).toBe('Do not');
+  await next.evaluate(keepTheDiskBusy);
   await page.close({ runBeforeUnload: true });
   await eventually(group).toEqual(['Do not', 'go to the hut\nThere is an avalanche']);
+  // It closes in its own time.
+  await next.waitForTimeout(500);
 
-  const next = await page.context().newPage();
   await next.goto(here.server.origin);
   await openConversation(next, 'Winter training');
   await message(next, 'There is an avalanche').waitFor();
   await write(next, 'All safe');
   await eventually(group).toEqual(['go to the hut\nThere is an avalanche', 'All safe']);
 });
+
+/** Until the page is left. What another page writes as it closes has to wait, and the browser drops it. */
+async function keepTheDiskBusy(): Promise<void> {
+  const opening = indexedDB.open('corvane_settings');
+  await new Promise((resolve) => (opening.onsuccess = resolve));
+  const store = opening.result.transaction('plain', 'readwrite').objectStore('plain');
+  const stay = () => (store.get('').onsuccess = stay);
+  stay();
+}

@@ -97,6 +97,15 @@ async function live(seed: number): Promise<string[]> {
     isDying = false;
     await pass(0.01);
   }
+  /** The browser drops what a closing page writes while another write is under way. */
+  function whatIsStored() {
+    const { store } = account;
+    const stored = new Map(store.keys().map((key) => [key, store.getStringValue(key)]));
+    return () => {
+      for (const key of store.keys()) if (!stored.has(key)) void store.removeKey(key);
+      for (const [key, value] of stored) if (value !== null) void store.setStringValue(key, value);
+    };
+  }
   async function becomes(who: string) {
     await account.switchTo(who);
     await kill();
@@ -122,8 +131,10 @@ async function live(seed: number): Promise<string[]> {
       line = any([line, 'silent', 'silentBehindIt']);
       const putAway = any([null, 'hidden', 'detached'] as const);
       const shell = { store: account.store, running: account.running, attempt: vi.fn() };
+      const dropWhatItWrites = any([null, whatIsStored()]);
       if (putAway) void conversation.wentAway?.unsentWords?.(shell, putAway);
-      await pass(any([0, 0.1]));
+      await pass(dropWhatItWrites ? 0 : any([0, 0.1]));
+      dropWhatItWrites?.();
       await kill();
       line = 'fine';
     },

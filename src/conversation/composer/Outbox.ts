@@ -33,12 +33,10 @@ interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter
 }
 
 export interface TextOnItsWay {
-  readonly written: UnsentText;
+  written: UnsentText;
   readonly echo: Echo;
   /** The message it answers; null after a reload. */
   readonly answered: ChatMessage | null;
-  /** Whether it outlasts the page. */
-  readonly isKept: Promise<boolean>;
   /** Others were on their way beside it: nobody waits at the composer for it. */
   isOneOfSeveral: boolean;
   /** It waits for the network. */
@@ -140,12 +138,12 @@ export class Outbox {
       isInDoubt: false,
     };
     this.returned = '';
+    const unsent = this.add(written, { answered: reply?.to ?? null, mayHaveArrived: again !== null });
+    this.queue = [...this.queue, unsent];
     // Before its first try: a bad connection can take a long time to fail.
-    const isKept = this.store.keep(written);
+    this.keepWhatWaits();
     // With it, or a page that closes now would offer the same words as a draft.
     ChatDrafts.of(this.visit).saveNow();
-    const unsent = this.add(written, { answered: reply?.to ?? null, isKept, mayHaveArrived: again !== null });
-    this.queue = [...this.queue, unsent];
     this.turn = this.turn.then(() => this.takeTurn(written.clientKey));
     return this.turn;
   }
@@ -197,7 +195,7 @@ export class Outbox {
   resume(unsent: Unsent): void {
     if (unsent.kind === 'edit') this.holdEdit(unsent);
     else if (unsent.isInDoubt) this.putInDoubt(unsent);
-    else this.hold(this.add(unsent, { answered: null, isKept: Promise.resolve(true), mayHaveArrived: true }));
+    else this.hold(this.add(unsent, { answered: null, mayHaveArrived: true }));
   }
 
   private get waiting(): WaitingToSend {
@@ -212,10 +210,7 @@ export class Outbox {
     return again && ago(again.writtenAt) < isInDoubtFor ? again : null;
   }
 
-  private add(
-    written: UnsentText,
-    more: Pick<TextOnItsWay, 'answered' | 'isKept' | 'mayHaveArrived'>,
-  ): TextOnItsWay {
+  private add(written: UnsentText, more: Pick<TextOnItsWay, 'answered' | 'mayHaveArrived'>): TextOnItsWay {
     const { text, writtenAt, writtenAfter } = written;
     const echo = { ...optimisticMessage(text, -++this.count), at: new Date(writtenAt), writtenAfter };
     const unsent = { written, echo, ...more, isOneOfSeveral: this.texts.length > 0, isHeld: false };
@@ -229,9 +224,36 @@ export class Outbox {
     const waits = () => this.queue.find(({ written }) => written.clientKey === clientKey);
     await this.leaveTimeToRead(waits());
     const unsent = waits();
-    if (!unsent) return;
+    // In the store, it waits for the account to come back.
+    if (!unsent || this.visit.isOver) return;
+    const isKeptAlone = inFewMessages(this.queue).includes(unsent);
     this.queue = this.queue.filter((one) => one !== unsent);
+    if (!isKeptAlone) this.keepApart(unsent);
     await this.tryFirst(unsent);
+  }
+
+  /**
+   * Stored in few messages, as a page that closes now would send it. The browser may drop what such a page still writes,
+   * and the next start would send the lines again.
+   */
+  private keepWhatWaits(): void {
+    if (this.visit.isOver) return;
+    const messages = inFewMessages(this.queue);
+    const keys = new Set(messages.map(({ written }) => written.clientKey));
+    for (const { written } of this.queue) if (!keys.has(written.clientKey)) void this.store.drop(written);
+    for (const { written } of messages) void this.store.keep(written);
+  }
+
+  /**
+   * It goes without those that are stored with it. Under a new key: should the page end before this is stored, the server
+   * would take what comes again under the old one for arrived, and the others were lost.
+   */
+  private keepApart(unsent: TextOnItsWay): void {
+    void this.store.drop(unsent.written);
+    const clientKey = clientKeyFor(unsent.written.text, -unsent.echo.id - 1);
+    unsent.written = { ...unsent.written, clientKey };
+    void this.store.keep(unsent.written);
+    this.keepWhatWaits();
   }
 
   /** Under its key, it arrives once. Whatever is said to the first try, this one may have been taken. */
@@ -244,6 +266,7 @@ export class Outbox {
   private async takeTurnsAgain(messages: readonly TextOnItsWay[]): Promise<void> {
     const left = messages.filter((one) => this.texts.includes(one));
     this.queue = [...left, ...this.queue];
+    this.keepWhatWaits();
     for (const { written } of left) await this.takeTurn(written.clientKey);
   }
 
@@ -270,6 +293,7 @@ export class Outbox {
   /** What is written meanwhile goes with it. */
   private async waitForTheServer(unsent: TextOnItsWay, seconds: number): Promise<void> {
     this.queue = [unsent, ...this.queue];
+    this.keepWhatWaits();
     this.isPutOff.next(true);
     await pause(seconds * 1000, this.visit.signal);
     this.isPutOff.next(false);
@@ -284,16 +308,10 @@ export class Outbox {
     this.hurriesUpTo.next(this.queue.at(-1)?.written.writtenAt ?? 0);
   }
 
-  /** Stored as one, too: the next start would otherwise send the lines again. */
   private joinWhatWaits(): void {
     const lines = this.queue;
-    const joined = inFewMessages(lines);
-    if (joined.length === lines.length) return;
-    const messages = joined.map((one) =>
-      lines.includes(one) ? one : { ...one, isKept: this.store.keep(one.written) },
-    );
-    const keys = new Set(messages.map(({ written }) => written.clientKey));
-    for (const { written } of lines) if (!keys.has(written.clientKey)) void this.store.drop(written);
+    const messages = inFewMessages(lines);
+    if (messages.length === lines.length) return;
     this.queue = messages;
     this.texts = [...this.texts.filter((one) => !lines.includes(one)), ...messages];
     this.news.next({ kind: 'joined', lines, messages });
@@ -318,8 +336,10 @@ export class Outbox {
   }
 
   private async sayWhyItWaits(unsent: TextOnItsWay, isOffline: boolean): Promise<void> {
-    const outlastsThePage = await unsent.isKept;
-    if (this.visit.isOver || !this.texts.includes(unsent)) return;
+    const isSettled = () => this.visit.isOver || !this.texts.includes(unsent);
+    if (isSettled()) return;
+    const outlastsThePage = await this.store.keep(unsent.written);
+    if (isSettled()) return;
     if (!outlastsThePage) sendingToasts.waitsInThisPageOnly();
     else if (this.texts.some((one) => one.mayHaveArrived)) sendingToasts.waitsForAnAnswer();
     else if (isOffline) sendingToasts.waitsForTheNetwork();

@@ -103,6 +103,9 @@ function comeBack() {
 }
 
 const bodies = () => taken.map(({ body }) => body);
+/** As the server keeps them: what comes again under its key is no other message. */
+const takenOnce = () =>
+  [...new Map(taken.toReversed().map((one) => [one.client_key, one.body])).values()].toReversed();
 const flush = () => WaitingToSend.of(visit).flush();
 const shell = () => ({ store: prefs(), running: new Subscription(), attempt: vi.fn() });
 const putAway = (state: 'hidden' | 'detached') => conversation.wentAway?.unsentWords?.(shell(), state);
@@ -361,6 +364,26 @@ describe('a text', () => {
       await vi.waitFor(() => expect(bodies()).toEqual(['Do not', asOne]));
       expect(keys().slice(3)).toEqual(sent);
     });
+
+    it.each([0, 3000, 6000])(
+      'arrives once, though the browser drops what the closing page writes (%i ms later)',
+      async (later) => {
+        const { write } = open(team);
+        for (const line of lines) void write(line);
+        await vi.advanceTimersByTimeAsync(later);
+        const dropped = [
+          vi.spyOn(prefs(), 'setStringValue').mockResolvedValue(),
+          vi.spyOn(prefs(), 'removeKey').mockResolvedValue(),
+        ];
+        void putAway('detached');
+        await vi.advanceTimersByTimeAsync(0);
+        await leave('switched');
+        for (const one of dropped) one.mockRestore();
+        comeBack();
+        await vi.advanceTimersByTimeAsync(10_000);
+        expect(takenOnce().join('\n')).toBe(lines.join('\n'));
+      },
+    );
 
     it.each([
       ['to a group', team],

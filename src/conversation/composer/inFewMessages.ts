@@ -23,12 +23,13 @@ function inOne(one: TextOnItsWay, next: TextOnItsWay): TextOnItsWay | null {
   if (one.mayHaveArrived || next.mayHaveArrived) return null;
   const { answered, written } = answersOne ? one : next;
   const { replyToId, quotedText } = written;
+  const { writtenAt } = next.written;
   const isPrepared = one.written.isPrepared && next.written.isPrepared;
   return {
     ...one,
     answered,
     isOneOfSeveral: true,
-    written: { ...one.written, text, replyToId, quotedText, isPrepared },
+    written: { ...one.written, text, writtenAt, replyToId, quotedText, isPrepared },
     echo: { ...one.echo, body: text },
   };
 }
