@@ -35,8 +35,8 @@ export class StayState {
   focusedProducers: ReadonlySet<string> | null = null;
   /** As long as none of them plays, everybody is heard all the same. */
   focusNeedsAVoice = false;
-  /** The socket id of a blocked member who whispers. */
-  shutOutMember: string | null = null;
+  /** The socket ids of those whose whisper was not wanted. They are heard again once they speak to all. */
+  readonly shutOutMembers = new Set<string>();
 
   /** There is a channel that the person is on, or wants to be. Without one, nothing is ever made again. */
   get isWanted(): boolean {

@@ -256,11 +256,11 @@ describe('a whisper to this person', () => {
     expect(heard).toEqual(['Ada']);
     hooks.isBlocked = (userId) => userId === 7;
     session.stay.whispers.mayBeUnwanted();
-    const { focusedProducers, shutOutMember } = session.stay.state;
-    expect([heard, focusedProducers, shutOutMember]).toEqual([['Ada', 'end'], null, 'ada']);
+    const { focusedProducers, shutOutMembers } = session.stay.state;
+    expect([heard, focusedProducers, [...shutOutMembers]]).toEqual([['Ada', 'end'], null, ['ada']]);
     // The service still counts it as a whisper.
     session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
-    expect([heard.length, session.stay.state.shutOutMember]).toEqual([2, 'ada']);
+    expect([heard.length, [...shutOutMembers]]).toEqual([2, ['ada']]);
   });
 
   it('ends as soon as this person takes whispers no more', async () => {
@@ -270,8 +270,8 @@ describe('a whisper to this person', () => {
     expect(heard).toEqual(['Ada']);
     void AccountChoices.choose(session.store, 'whisper', false);
     session.stay.whispers.tellWhetherOpen();
-    const { focusedProducers, shutOutMember } = session.stay.state;
-    expect([heard, focusedProducers, shutOutMember]).toEqual([['Ada', 'end'], null, 'ada']);
+    const { focusedProducers, shutOutMembers } = session.stay.state;
+    expect([heard, focusedProducers, [...shutOutMembers]]).toEqual([['Ada', 'end'], null, ['ada']]);
   });
 
   it('ends with the whisperer, though the service tells only that they have left', async () => {

@@ -71,7 +71,7 @@ export class Whispers extends StayPart {
     this.own = null;
     state.whispering = false;
     state.focusedProducers = null;
-    state.shutOutMember = null;
+    state.shutOutMembers.clear();
     this.publishWhisperingTo(null);
     stay.events.whisperToMe.next(null);
   }
@@ -95,10 +95,19 @@ export class Whispers extends StayPart {
     if (whisper && this.shutOutIfUnwanted(whisper)) this.isNotWhisperedTo();
   }
 
+  /**
+   * When an unwanted whisper ends, its last words are still on their way. So its speaker stays shut out until they have
+   * the floor, or somebody has whom the service doesn't name.
+   */
+  somebodySpeaksToAll(socketId: string | null): void {
+    const heardAgain = socketId ? [socketId] : [...this.state.shutOutMembers];
+    for (const member of heardAgain) this.session.output.shutOut(member, false);
+  }
+
   /** Not every service tells that a whisper from them, or to them, went with them. */
   memberLeft(socketId: string | null): void {
     if (!socketId) return;
-    if (this.stay.events.whisperToMe.value?.socketId === socketId) this.whisperToMeEnded();
+    if (this.stay.events.whisperToMe.value?.socketId === socketId) this.isNotWhisperedTo();
     if (this.own?.target === socketId) this.refused('not_on_channel');
   }
 
@@ -120,7 +129,7 @@ export class Whispers extends StayPart {
     const isForMe =
       target === stay.events.whisperToMe.value?.target.trim() ||
       whisperIsAddressedTo(target, socket_id, line.socketId);
-    if (isForMe || !target) this.whisperToMeEnded();
+    if (isForMe || !target) this.isNotWhisperedTo();
   }
 
   whisperStatusArrived(payload: unknown): void {
@@ -141,9 +150,7 @@ export class Whispers extends StayPart {
     if (this.state.whispering && !whisperingTo) this.serviceEnded('whisper_missing_from_state');
     // Its end got lost, and the other one still hears nobody else.
     if (whisperingTo && !this.own) this.tellTheEnd();
-    if (whisperedBy) return;
-    if (this.stay.events.whisperToMe.value) this.whisperToMeEnded();
-    else this.session.output.shutOut(null);
+    if (!whisperedBy && this.stay.events.whisperToMe.value) this.isNotWhisperedTo();
   }
 
   /** The microphone opens once the service has taken the others off: nobody else hears the first instant. */
@@ -208,11 +215,6 @@ export class Whispers extends StayPart {
     this.listen();
   }
 
-  private whisperToMeEnded(): void {
-    this.session.output.shutOut(null);
-    this.isNotWhisperedTo();
-  }
-
   private isNotWhisperedTo(): void {
     this.stay.events.whisperToMe.next(null);
     this.listen();
@@ -232,7 +234,7 @@ export class Whispers extends StayPart {
   /** Their voice is being received already, as everybody's on the channel is. */
   private shutOutIfUnwanted({ socketId }: WhisperModel): boolean {
     const isUnwanted = !this.line.whisperStatus || this.stay.roster.isBlockedSocket(socketId);
-    this.session.output.shutOut(isUnwanted ? socketId : null);
+    this.session.output.shutOut(socketId, isUnwanted);
     return isUnwanted;
   }
 

@@ -76,9 +76,12 @@ export class ChannelOutput extends SessionPart {
     this.letThrough();
   }
 
-  /** The member with this socket id is not heard, until another or none is named. */
-  shutOut(socketId: string | null): void {
-    this.state.shutOutMember = socketId;
+  /** The member with this socket id is not heard, or is again. */
+  shutOut(socketId: string, isShutOut: boolean): void {
+    const { shutOutMembers } = this.state;
+    if (isShutOut === shutOutMembers.has(socketId)) return;
+    if (isShutOut) shutOutMembers.add(socketId);
+    else shutOutMembers.delete(socketId);
     this.letThrough();
   }
 
@@ -104,7 +107,7 @@ export class ChannelOutput extends SessionPart {
 
   /** Whoever calls for help is heard whatever whisper there is. */
   private letThrough(): void {
-    const { consumers, focusedProducers, focusNeedsAVoice, activeSos, shutOutMember } = this.state;
+    const { consumers, focusedProducers, focusNeedsAVoice, activeSos, shutOutMembers } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isInFocus = (producerId: string) =>
       [producerId, this.whoseIs(producerId) ?? ''].some((id) => focusedProducers?.has(id));
@@ -113,7 +116,7 @@ export class ChannelOutput extends SessionPart {
     for (const [producerId, { track }] of consumers) {
       const speaker = this.whoseIs(producerId);
       const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
-      const isShutOut = speaker !== null && speaker === shutOutMember;
+      const isShutOut = speaker !== null && shutOutMembers.has(speaker);
       const isWanted = !isShutOut && (!hasFocus || isInFocus(producerId));
       const isHeard = isOpen && (isForHelp || isWanted);
       track.enabled = isHeard;

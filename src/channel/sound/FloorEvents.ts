@@ -89,7 +89,7 @@ export class FloorEvents extends StayPart {
       if (isKnown || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
       this.silence(held);
-      stay.floor.emitFloorState(held);
+      this.tell(held, holder);
     } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
       if (!stay.floor.hasJustFailed) stay.floor.emitFloorState(PttFloorControlState.idle);
     }
@@ -141,6 +141,8 @@ export class FloorEvents extends StayPart {
   private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {
     const named = this.stay.roster.namedFromRoster(told, payload);
     const floor = { ...named, local: this.isMine(named) };
+    const isTaken = floor.status === 'granted' || floor.status === 'busy';
+    if (isTaken && !floor.local) this.stay.whispers.somebodySpeaksToAll(floor.holderSocketId);
     this.stay.floor.emitFloorState(floor);
     return floor;
   }

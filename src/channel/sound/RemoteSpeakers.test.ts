@@ -170,9 +170,25 @@ it('shuts out nobody but a blocked whisperer, whosever voice they name, and not 
   expect(heard()).toEqual(['ada-1', 'ben-1']);
   service.tell('ptt-end-sos', ben);
   expect(heard()).toEqual(['ada-1']);
-  service.tell('ptt-end-whispering', { socket_id: 'ben' });
-  expect(heard()).toEqual(['ada-1', 'ben-1']);
   session.end();
+});
+
+it.each([
+  ['they speak to all', { socket_id: 'ben', name: 'Ben' }],
+  ['somebody does whom the service does not name', {}],
+])('lets no last words of an unwanted whisper through, until %s', async (_when, speaker) => {
+  const { service, session, hooks, heard } = await onTheChannel([ada, ben]);
+  service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben', account_id: 7 });
+  hooks.isBlocked = (userId) => userId === 7;
+  for (const _whisper of [1, 2]) {
+    service.tell('ptt-whispering', { socket_id: 'ben', target: 'socket-1', producer_id: 'ben-1' });
+    service.tell('ptt-end-whispering', { socket_id: 'ben', target: 'socket-1' });
+    session.stay.whispers.applyWhisperFromState({ ok: true });
+    service.tell('user-pushed-ptt-button', { socket_id: 'ada', name: 'Ada' });
+    expect(heard()).toEqual(['ada-1']);
+    service.tell('user-pushed-ptt-button', speaker);
+    expect(heard()).toEqual(['ada-1', 'ben-1']);
+  }
 });
 
 it('silences the others for a whisper only while its voice is there', async () => {
