@@ -5,7 +5,7 @@ import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { answersReport } from '../server/reports/verbs.fixture.ts';
 import { openConversation } from './chatting.ts';
-import { countSound, heard, hearsMore, sendsMore, sendsNothing } from './sound.ts';
+import { countSound, heard, heardInAll, hearsMore, sendsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, fill, openTab, press, sees, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
@@ -201,13 +201,13 @@ it("keeps a blocked colleague's whispers away until they are unblocked", async (
   await amara.getByRole('dialog').waitFor({ state: 'detached' });
   expect(organisation.userReports.at(-1)).toMatchObject({ kind: 'user', reason: 'threat', about: { id: 2 } });
 
-  const before = await heard(amara);
+  const before = await heardInAll(amara);
   for (const _whisper of ['the one during which she blocked him', 'the next one']) {
     await sendsMore(jonas);
     await sendsMore(jonas);
-    expect(await heard(amara)).toBeCloseTo(before, 4);
     await jonas.mouse.up();
     await sendsNothing(jonas);
+    expect(await heard(amara)).toBeCloseTo(before, 4);
     await jonas.mouse.down();
   }
   await jonas.mouse.up();

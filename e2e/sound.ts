@@ -81,6 +81,17 @@ export const heard = (page: Page) => page.evaluate(() => window.sound.heard());
 const sent = (page: Page) => page.evaluate(() => window.sound.sent());
 export const openMicrophones = (page: Page) => page.evaluate(() => window.sound.openMicrophones());
 
+/** What was heard by the time that a voice went off. The browser lets its measure of the loudness fall bit by bit. */
+export async function heardInAll(page: Page): Promise<number> {
+  const heardInAWhile = async () => {
+    const before = await heard(page);
+    await wait(200);
+    return (await heard(page)) - before;
+  };
+  await eventually(heardInAWhile).toBeLessThan(0.000_01);
+  return heard(page);
+}
+
 export async function hearsMore(page: Page): Promise<void> {
   const before = await heard(page);
   await eventually(() => heard(page)).toBeGreaterThan(before + 0.001);
