@@ -84,7 +84,7 @@ it('goes on where the server has moved its caller to another branch, which they 
   await press(page, 'End SOS');
   await page.clock.fastForward(10_000);
   await sees(page, /^Your account is not on that branch/);
-  expect(alertsOn('11')).toEqual([]);
+  await eventually(() => alertsOn('11')).toEqual([]);
 }, 120_000);
 
 it('is said to have stopped, also in a pocket, a minute after the service let go of somebody without a session', async () => {
