@@ -106,6 +106,7 @@ it('says "Guest" beside the name of one who raises a hand', async () => {
 it.each<[string, object, string[]]>([
   ['pending', {}, ['Ada asked Bo to join']],
   ['pending', { inviter_name: ' ' }, ['Bo has been asked to join']],
+  ['pending', { invitee_name: '\u3164' }, ['Ada asked Someone to join']],
   ['declined', {}, ['Bo said no to the invitation']],
   ['expired', {}, ["Bo didn't answer. They can be asked again."]],
   ['cancelled', {}, []],

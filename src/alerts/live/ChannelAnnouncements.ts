@@ -14,6 +14,7 @@ import type { SentName } from '../../channel/records/SentName.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ago } from '../../host/ago.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { personName } from '../../messages/fields.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -198,7 +199,7 @@ function outcomeOf(
 ): { text: string; icon: AppToastIcon; saidAs?: string } | null {
   const textAt = (key: string) => textForm(data[key]).trim();
   const nameOf = (who: 'invitee' | 'inviter') =>
-    DirectoryNames.instance.withRole(parseInteger(textAt(`${who}_id`)), textAt(`${who}_name`));
+    textAt(`${who}_name`) && personName(data[`${who}_name`], parseInteger(textAt(`${who}_id`)));
   const [invitee, inviter, reason] = [nameOf('invitee'), nameOf('inviter'), textAt('decline_reason')];
   if (!invitee) return null;
   switch (status) {
