@@ -44,6 +44,18 @@ describe('what is shown first', () => {
     expect(seen()).toEqual(expected);
   });
 
+  it.each([
+    ['makes way', 0, ['b', 'c', 'd']],
+    ['stays', 30_000, ['Help', 'b', 'c']],
+  ])('%s when the same was told over and over %i ms ago', (_what, later, expected) => {
+    for (let times = 0; times < 3; times++) critical('Help');
+    dismiss('Help');
+    vi.advanceTimersByTime(later);
+    critical('Help');
+    for (const message of ['b', 'c', 'd']) toasts.info(message);
+    expect(seen()).toEqual(expected);
+  });
+
   it('brings a displaced one back, and the important ones before it', () => {
     for (const message of ['a', 'b', 'c']) toasts.info(message);
     toasts.error('e1');
