@@ -12,6 +12,7 @@ import {
   write,
 } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
+import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -196,8 +197,12 @@ it('keeps what is written in one piece while the app is about to draw the field 
   });
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
+  // Else this page's request would be the one that has to wait below.
+  const firstCard = page.waitForResponse('**/chat/peer');
   await openConversation(page, 'Mei Chen');
+  await firstCard;
   await composer(page).fill('And a blank');
+  await eventually(async () => Object.values(await storedBy(page)).join()).toContain('And a blank');
   let answerComes = () => {};
   here.server.disturb('/chat/peer', { after: new Promise<void>((resolve) => (answerComes = resolve)) });
   await page.reload();
