@@ -88,6 +88,14 @@ it('keeps one entry for each page, in whatever order and however fast they open 
   await shows(page, 'frame', '/ptt', 0);
 });
 
+it('closes a page that is over by the time it is drawn, also one that came in place of another', async () => {
+  const page = await open();
+  await page.evaluate(() => stage.Pages.goTo('/map'));
+  await page.evaluate(() => stage.Pages.goTo('/alarm'));
+  await page.evaluate(() => stage.Pages.goTo('/over', { replace: true }));
+  await shows(page, 'map', '/map', 1);
+});
+
 it('keeps what is covered as it was, and gives it the focus back', async () => {
   const page = await open();
   const focused = () =>

@@ -1,4 +1,5 @@
 import '../../../src/ui/theme/theme.css';
+import { useEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import { createBrowserRouter } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
@@ -18,6 +19,12 @@ function Named({ name }: { name: string }) {
       <input aria-label={`Note on ${name}`} />
     </main>
   );
+}
+
+/** What it shows has ended while it was on its way. */
+function Over() {
+  useEffect(() => void Pages.leave('/over'), []);
+  return <Named name="over" />;
 }
 
 const closers = new Map<string, ClosePage<string>>();
@@ -69,9 +76,12 @@ const router = followPages(
         children: [
           { path: '/ptt', element: null },
           ...['map', 'alarm'].map((name) => ({ path: `/${name}`, element: <Named name={name} /> })),
+          { path: '/over', element: <Over /> },
         ],
       },
     ]),
   (path) => ({ slides: path === '/map' }),
 );
-createRoot(document.getElementById('root') ?? document.body).render(<RouterProvider router={router} />);
+createRoot(document.getElementById('root') ?? document.body).render(
+  <RouterProvider router={router} useTransitions={false} />,
+);

@@ -43,8 +43,8 @@ export class PageHistory {
   /** The router is at work, and the history is its own. */
   private isLent = false;
   private navigations = 0;
-  /** Of the navigations, those that take the present address away. */
-  private replacements = 0;
+  /** Of the navigations, those that are about to take the present address away. */
+  private readonly replacements = new Set<object>();
   private isLeaving = false;
   private readonly waiting: { needsTheAddress: boolean; go: () => void }[] = [];
 
@@ -67,7 +67,11 @@ export class PageHistory {
     this.noteTheAddress();
     let shown = router.state.location;
     router.subscribe(({ location }) => {
-      if (location !== shown) this.noteTheAddress();
+      if (location !== shown) {
+        this.noteTheAddress();
+        // The new page may be left while it is drawn, before the navigation has told of its end.
+        this.replacements.clear();
+      }
       shown = location;
       this.settleSoon();
     });
@@ -87,9 +91,9 @@ export class PageHistory {
       this.whenStill(options?.replace ?? false, () => {
         if (typeof to === 'number') return history.go(to);
         if (!options?.replace) this.layTheFloor();
-        const replaced = Number(options?.replace ?? false);
-        this.replacements += replaced;
-        return lend(() => navigate(to, options)).finally(() => (this.replacements -= replaced));
+        const navigation = {};
+        if (options?.replace) this.replacements.add(navigation);
+        return lend(() => navigate(to, options)).finally(() => this.replacements.delete(navigation));
       });
     // The guard may lead elsewhere.
     router.revalidate = () => this.whenStill(false, () => lend(revalidate));
@@ -99,7 +103,7 @@ export class PageHistory {
   async stepBack(): Promise<void> {
     const { key } = this.address.entry;
     await this.whenStill(true, async () => {
-      if (key !== this.address.entry.key || this.isLent || this.replacements > 0) return;
+      if (key !== this.address.entry.key || this.isLent || this.replacements.size > 0) return;
       // Below the second entry lies the floor or nothing.
       if (this.at <= 1) return this.router?.navigate(framePath, { replace: true });
       this.isLent = true;
