@@ -15,5 +15,6 @@ export function MyApp() {
       trust.unsubscribe();
     };
   }, []);
-  return <RouterProvider router={getGoRouter()} />;
+  // As a transition, a page would wait for seconds while events come without end: a countdown would be over by then.
+  return <RouterProvider router={getGoRouter()} useTransitions={false} />;
 }

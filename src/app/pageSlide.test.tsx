@@ -25,7 +25,7 @@ beforeEach(() => {
   const paths = ['/', '/plain', '/sliding'];
   const children = paths.map((path) => ({ path, element: `at ${path}` }));
   router = letPagesSlide(createBrowserRouter([{ element: <Page />, children }]), ['/sliding']);
-  render(<RouterProvider router={router} />);
+  render(<RouterProvider router={router} useTransitions={false} />);
 });
 afterEach(cleanup);
 
