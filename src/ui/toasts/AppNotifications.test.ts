@@ -167,6 +167,17 @@ describe('messages', () => {
     expect(shown).toContain('kim: My leg is broken');
   });
 
+  it('and calls for help of a namesake are not taken for a colleague’s', () => {
+    toasts.showAtMost(1);
+    const calls = (from: string) => toasts.critical('Mei needs help', from, { from });
+    for (let count = 0; count < 5; count++) calls('jonas');
+    calls('mei');
+    expect(seen()).toEqual(['Mei needs help ×5']);
+    critical('The hut is on fire');
+    dismiss('Mei needs help');
+    expect(toasts.showing.value).toMatchObject([{ key: 'mei' }]);
+  });
+
   it('each have a card of their own, also in the same words', () => {
     write('Kim', 'Help');
     write('Kim', 'Help');

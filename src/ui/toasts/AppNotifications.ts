@@ -23,7 +23,10 @@ export interface ToastOptions {
   icon?: AppToastIcon | undefined;
   /** Toasts with the same key tell of the same event and share one card. */
   dedupeKey?: string | undefined;
-  /** Whose message or call it is. Those that wait take turns by sender, and each message has a card of its own. */
+  /**
+   * Whose message or call it is, also where another one goes by the same name. Those that wait take turns by sender, and
+   * each message has a card of its own.
+   */
   from?: string | undefined;
   priority?: AppToastPriority | undefined;
   /**
@@ -87,7 +90,11 @@ const rank = {
   critical: 4,
 } as const;
 
-const neverTold = { message: '', at: Number.NEGATIVE_INFINITY };
+const neverTold: Pick<ToastData, 'message' | 'from'> & { at: number } = {
+  message: '',
+  from: undefined,
+  at: Number.NEGATIVE_INFINITY,
+};
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const isNews = ({ news }: ToastData) => !news?.isKnown();
@@ -133,7 +140,7 @@ export class AppNotifications {
     const isMessage = ({ news, from, priority }: ToastOptions | ToastData) =>
       news?.wasSeen || (from !== undefined && priority !== 'critical');
     const isInTheSameWords = (toast: ToastData) =>
-      toast.message === text && !isMessage(toast) && !isMessage(options);
+      toast.message === text && toast.from === options.from && !isMessage(toast) && !isMessage(options);
     const same =
       this.showing.value.find((toast) => toast.key === key) ??
       this.showing.value.find(isInTheSameWords) ??
@@ -244,7 +251,7 @@ export class AppNotifications {
     if (!gone) return;
     gone.news?.wasSeen?.();
     const { from, message, priority } = gone;
-    if (gone.repeatCount.value > 2) this.toldOften = { message, at: Date.now() };
+    if (gone.repeatCount.value > 2) this.toldOften = { message, from, at: Date.now() };
     else if (priority !== 'critical') this.toldOften = neverTold;
     if (from !== undefined)
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
@@ -353,8 +360,9 @@ export class AppNotifications {
   }
 
   /** What they have just read over and over lets another card go first, be it a call for help. */
-  private rankOf({ priority, message }: ToastData): number {
-    const isOldNews = message === this.toldOften.message && ago(this.toldOften.at) < staleAfter;
+  private rankOf({ priority, message, from }: ToastData): number {
+    const often = this.toldOften;
+    const isOldNews = message === often.message && from === often.from && ago(often.at) < staleAfter;
     return isOldNews ? -1 : rank[priority];
   }
 
