@@ -14,7 +14,7 @@ export class SocketInAWorker extends WebSocketTransport {
   }
 }
 
-type Listener = (event: SocketNews) => void;
+type Listener = (event: Partial<MessageEvent<string>>) => void;
 
 /** As much of a WebSocket as the transport asks for. */
 class RemoteSocket {
@@ -25,18 +25,15 @@ class RemoteSocket {
   private readonly worker = new SocketWorker();
 
   constructor(address: string) {
-    this.worker.onmessage = ({ data }: MessageEvent<SocketNews>) => {
-      try {
-        this[`on${data.type}`]?.(data);
-      } finally {
-        if (data.type === 'message') this.order(['next']);
-      }
+    this.worker.onmessage = ({ data: news }: MessageEvent<SocketNews>) => {
+      if (news.type === 'messages') this.receive(news.texts);
+      else this[`on${news.type}`]?.({ type: news.type });
     };
     // It could not start, or could not even try the address. No socket will tell that it has closed.
     this.worker.onerror = (error) => {
       error.preventDefault();
       this.worker.terminate();
-      this.onerror?.({ type: 'error', data: '' });
+      this.onerror?.({ type: 'error' });
     };
     this.order(['open', address]);
   }
@@ -47,6 +44,17 @@ class RemoteSocket {
 
   close(): void {
     this.order(['close']);
+  }
+
+  private receive(texts: readonly string[]): void {
+    for (const data of texts) {
+      try {
+        this.onmessage?.({ type: 'message', data });
+      } catch (error) {
+        reportError(error);
+      }
+    }
+    this.order(['next']);
   }
 
   private order(order: SocketOrder): void {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { WaitingNews } from './WaitingNews.ts';
 
 const event = (name: string, payload: object) => `42${JSON.stringify([name, payload])}`;
@@ -74,6 +74,23 @@ it('has no more waiting after thousands of talks and calls than after a few', ()
     jonas.comes(`${n}`),
   ]);
   expect(heard(jonas.writes('First'), ...flood.flat(), mei.calls('a')).length).toBeLessThan(12);
+});
+
+it('hands over what is left of a flood together, and whatever comes meanwhile first and alone', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const news = new WaitingNews();
+  const flood = Array.from({ length: 120 }, (_, n) => jonas.writes(`${n}`));
+  for (const text of flood) news.add(text);
+  expect(news.takeTogether()).toEqual(flood.slice(0, 1));
+  vi.advanceTimersByTime(300);
+  expect(news.takeTogether()).toEqual(flood.slice(1, 51));
+  news.add(mei.calls('1'));
+  expect(news.takeTogether()).toEqual([mei.calls('1')]);
+  vi.advanceTimersByTime(300);
+  expect(news.takeTogether()).toEqual(flood.slice(51, 101));
+  expect(news.takeTogether()).toEqual(flood.slice(101));
+  expect(news.takeTogether()).toEqual([]);
 });
 
 it('has the lines of whoever writes without end wait for everything else, in their order', () => {

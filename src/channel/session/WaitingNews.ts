@@ -22,6 +22,10 @@ interface Waiting {
 
 /** Nobody causes as many while a page is busy, however slow it is. */
 const mostInTurn = 20;
+/** In milliseconds. A flood has none that is as long. */
+const aPause = 200;
+/** Whoever calls for help meanwhile waits until the page is through with them. */
+const mostTogether = 50;
 /** Of one person. The channel's chat keeps no more of their lines either. */
 const mostKept = 1000;
 
@@ -84,10 +88,12 @@ export class WaitingNews {
   private readonly counts = new Map<string, number>();
   /** Whose connections they are. */
   private readonly people = new Map<string, string>();
+  private latestCameAt = Number.NEGATIVE_INFINITY;
 
   add(told: string): void {
     const text = told.length > longestText ? withoutBooks(told) : told;
     if (text === null) return;
+    this.latestCameAt = performance.now();
     const event = readEvent(text);
     const subject = event && subjectOf(event);
     const from = event && this.whoCaused(event);
@@ -98,6 +104,16 @@ export class WaitingNews {
     if (this.countOf(from) <= mostKept) return;
     const oldest = this.waiting.findIndex((one) => one.from === from && one.canGo);
     if (oldest >= 0) this.takeOut(oldest);
+  }
+
+  /**
+   * For a page that draws once after all of them. While more comes, it gets one at a time, and so hears of a call for help
+   * soon. Once a flood is over, what is left of it comes together: else the page would show for half a minute what was.
+   */
+  takeTogether(): string[] {
+    const isOver = performance.now() - this.latestCameAt > aPause;
+    const most = isOver ? mostTogether : 1;
+    return Array.from({ length: Math.min(most, this.waiting.length) }, () => this.take() ?? '');
   }
 
   take(): string | undefined {

@@ -1,12 +1,11 @@
 import { WaitingNews } from './WaitingNews.ts';
 
-/** A window's request to the socket that this worker keeps for it. It asks for the next message once it has dealt with one. */
+/** A window's request to the socket that this worker keeps for it. It asks for the next messages once it has dealt with some. */
 export type SocketOrder = ['open' | 'send', string] | ['next'] | ['close'];
 
 /** What happens to the socket, with as much of its event as the window needs. */
-export type SocketNews = Pick<MessageEvent<string>, 'data'> & {
-  type: 'open' | 'message' | 'error' | 'close';
-};
+export type SocketNews =
+  { type: 'open' | 'error' | 'close' } | { type: 'messages'; texts: readonly string[] };
 
 const news = new WaitingNews();
 let isAwaited = true;
@@ -30,7 +29,7 @@ function openSocket(address: string): WebSocket {
   for (const type of ['open', 'error', 'close'] as const) {
     opened.addEventListener(type, () => {
       while (handOver());
-      tell({ type, data: '' });
+      tell({ type });
       if (type === 'close') close();
     });
   }
@@ -38,10 +37,10 @@ function openSocket(address: string): WebSocket {
 }
 
 function handOver(): boolean {
-  const data = news.take();
-  if (data === undefined) return false;
+  const texts = news.takeTogether();
+  if (texts.length === 0) return false;
   isAwaited = false;
-  tell({ type: 'message', data });
+  tell({ type: 'messages', texts });
   return true;
 }
 
