@@ -6,6 +6,8 @@ import { AMinuteOfTheirVoice } from '../chat/AMinuteOfTheirVoice.ts';
 import { WaitingToSend } from '../chat/WaitingToSend.ts';
 import { Outbox } from '../conversation/composer/Outbox.ts';
 import { askForHelp } from '../conversation/help/askForHelp.tsx';
+// Loaded only when needed, it would come later in the first life than in all others.
+import '../conversation/help/goOnAskingForHelp.ts';
 import { conversation } from '../conversation/start.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -81,8 +83,11 @@ async function live(seed: number): Promise<string[]> {
     return isSure;
   });
   vi.spyOn(AppNotifications.instance, 'critical').mockImplementation((words, _key, options) => {
-    if (words.startsWith('Perhaps nobody')) doubts += 1;
+    const callsKept = () => account.store.keys().filter((key) => key.startsWith('unfinished_help_')).length;
+    const before = callsKept();
     options?.news?.wasSeen?.();
+    // One card speaks of all calls that were cut off.
+    if (words.startsWith('Perhaps nobody')) doubts += before - callsKept();
   });
   vi.spyOn(AMinuteOfTheirVoice.prototype, 'begin').mockImplementation(async function (
     this: AMinuteOfTheirVoice,
@@ -105,6 +110,14 @@ async function live(seed: number): Promise<string[]> {
       for (const key of store.keys()) if (!stored.has(key)) void store.removeKey(key);
       for (const [key, value] of stored) if (value !== null) void store.setStringValue(key, value);
     };
+  }
+  /** Whoever comes waits for two seconds at most. The clock stands still again once they are let in. */
+  async function makeWay() {
+    let isDone = false;
+    void Promise.resolve(conversation.makingWay?.unsentWords?.()).then(() => {
+      isDone = true;
+    });
+    for (let tenth = 0; tenth < 20 && !isDone; tenth++) await pass(0.1);
   }
   async function becomes(who: string) {
     await account.switchTo(who);
@@ -139,10 +152,10 @@ async function live(seed: number): Promise<string[]> {
       line = 'fine';
     },
     async theOtherIsNotLetIn() {
-      await Promise.race([conversation.makingWay?.unsentWords?.(), pass(2)]);
+      await makeWay();
     },
     async theOtherTakesThePhone() {
-      await Promise.race([conversation.makingWay?.unsentWords?.(), pass(2)]);
+      await makeWay();
       await becomes(account.visit.accountId === 'ada' ? 'ben' : 'ada');
     },
   };
