@@ -73,6 +73,19 @@ it('has the last word at sign-out, also behind a report that is still on its way
   expect(said).toEqual([here(''), away]);
 });
 
+it('tells what has changed while a report was on its way', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  heartbeat.onScreen();
+  heartbeat.standingOn('Harbour');
+  heartbeat.offScreen();
+  await pass(60);
+  heartbeat.onScreen();
+  heartbeat.standingOn('');
+  await pass();
+  expect(said).toEqual([here(''), away, here('Harbour'), here('')]);
+  heartbeat.offScreen();
+});
+
 it('goes on after a failure, and says nothing of somebody who is signed out', async () => {
   const heartbeat = new PresenceHeartbeat();
   answer = new Error('no network');

@@ -29,31 +29,27 @@ export class PresenceHeartbeat {
 
   onScreen(): void {
     if (this.timer !== undefined) return;
-    this.timer = setInterval(() => void this.say(true), saysEvery);
-    // The goodbye of the account before may still be on its way.
-    if (this.saying) void this.saying.then(() => (this.timer === undefined ? undefined : this.say(true)));
-    else void this.say(true);
+    this.timer = setInterval(() => void this.say(), saysEvery);
+    void this.say();
   }
 
   offScreen(): void {
     this.stopTheTimer();
-    void this.say(false);
+    void this.say();
   }
 
   /** Empty for no channel. */
   standingOn(channel: string): void {
     if (channel.trim() === this.channel) return;
     this.channel = channel.trim();
-    if (this.timer !== undefined) void this.say(true);
+    if (this.timer !== undefined) void this.say();
   }
 
   /** The person signs out, or makes way for another. */
   async stop(): Promise<void> {
     this.stopTheTimer();
     await quietly(() => this.liveDebug?.stop('signed_out'));
-    // No report comes after this one, so it waits for its turn. By then the next person may be in.
-    await this.saying;
-    if (this.timer === undefined) await this.say(false);
+    await this.say();
   }
 
   /** For the page that runs in the app's place while it is away. */
@@ -66,16 +62,25 @@ export class PresenceHeartbeat {
     this.timer = undefined;
   }
 
-  /** One at a time: the next one comes soon enough. */
-  private async say(on_screen: boolean): Promise<void> {
-    this.saying ??= quietly(async () => {
-      const answer = await report(prefs(), { on_screen, on_channel: on_screen ? this.channel : '' });
-      const data = readObject(answer?.data);
-      if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
-    }).finally(() => {
+  /** One at a time. What has become of it meanwhile is told right after, and so the server never keeps what was. */
+  private say(): Promise<void> {
+    this.saying ??= this.sayWhatIsTrue().finally(() => {
       this.saying = null;
     });
-    await this.saying;
+    return this.saying;
+  }
+
+  private async sayWhatIsTrue(): Promise<void> {
+    const now = () => (this.timer === undefined ? null : this.channel);
+    let told: string | null;
+    do {
+      told = now();
+      const body = { on_screen: told !== null, on_channel: told ?? '' };
+      await quietly(async () => {
+        const data = readObject((await report(prefs(), body))?.data);
+        if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
+      });
+    } while (told !== now());
   }
 }
 
