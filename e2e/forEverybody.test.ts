@@ -129,10 +129,10 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
 });
 
 it('leaves the way out of a dialog free of toasts, which come one after the other beside the talk button', async () => {
-  const page = await here.newWindow(desktop);
-  await comeOnTheChannel(page, here.server, 'amara');
   const others = ['mei', 'jonas', 'diego'];
   const members = await Promise.all(others.map((who) => MemberInTest.join(here.server, who)));
+  const page = await here.newWindow(desktop);
+  await comeOnTheChannel(page, here.server, 'amara');
   await openConversation(page, 'Mei Chen');
   await press(page, 'View profile');
   const dialog = page.getByRole('dialog', { name: 'Profile' });

@@ -93,6 +93,23 @@ it("tells of colleagues' raised hands only", async () => {
   expect(told()).toEqual(['Bo raised their hand']);
 });
 
+it('makes way for what is written to the person alone, whatever happens on the channel', async () => {
+  const { announcements, session, cards } = await start();
+  const shown = cards();
+  onTestFinished(AppNotifications.instance.showAtMost(1));
+  const message = { room: '1', name: 'Bo', socketId: 'Bo', status: true };
+  for (const happens of [
+    () => session.handStatusEvents.next({ message, participants: [] }),
+    () => announcements.invitationMoved(bosInvitation('pending')),
+  ]) {
+    AppNotifications.instance.clear();
+    happens();
+    expect(shown()).toHaveLength(1);
+    AppNotifications.instance.info('Ada sent you a message.');
+    expect(shown()).toEqual(['Ada sent you a message.']);
+  }
+});
+
 it('says "Guest" beside the name of one who raises a hand', async () => {
   const { session, told } = await start();
   DirectoryNames.instance.rememberAll([{ id: ids.Bo, name: 'Bo', handle: '', role: 'Guest' }]);

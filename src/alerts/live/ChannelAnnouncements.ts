@@ -109,7 +109,7 @@ export class ChannelAnnouncements {
       this.hasMoved(inviteeId, 'in');
       this.lastMoves.set(inviteeId, { way: 'in', card });
     }
-    toasts.info(outcome.text, { icon: outcome.icon, dedupeKey: card });
+    toasts.info(outcome.text, { icon: outcome.icon, priority: 'low', dedupeKey: card });
   }
 
   private moved({ userId, name, socketId }: Participant, way: keyof typeof moves): void {
@@ -158,7 +158,7 @@ export class ChannelAnnouncements {
     if (before === 'up' || ago(before) < quietFor) return;
     AudioPlayerHelper.playHandRaised();
     const label = DirectoryNames.instance.label(userId, name);
-    toasts.info(`${label} raised their hand`, { icon: BackHand, dedupeKey: card });
+    toasts.info(`${label} raised their hand`, { icon: BackHand, priority: 'low', dedupeKey: card });
   }
 
   /** Whoever waits to be heard goes on waiting over a break, and raises their hand again by themselves. */
