@@ -84,6 +84,14 @@ it('tells what has changed while a report was on its way', async () => {
   await pass();
   expect(said).toEqual([here(''), away, here('Harbour'), here('')]);
   heartbeat.offScreen();
+  await pass();
+  // Another page may have said meanwhile that they are away.
+  heartbeat.onScreen();
+  heartbeat.offScreen();
+  heartbeat.onScreen();
+  await pass();
+  expect(said.slice(5)).toEqual([here(''), here('')]);
+  heartbeat.offScreen();
 });
 
 it('goes on after a failure, and says nothing of somebody who is signed out', async () => {

@@ -19,6 +19,7 @@ export class PresenceHeartbeat {
   liveDebug: LiveDebug | null = null;
 
   private channel = '';
+  /** Another one each time that they come back. */
   private timer: ReturnType<typeof setInterval> | undefined;
   private saying: Promise<void> | null = null;
 
@@ -71,16 +72,17 @@ export class PresenceHeartbeat {
   }
 
   private async sayWhatIsTrue(): Promise<void> {
-    const now = () => (this.timer === undefined ? null : this.channel);
-    let told: string | null;
+    const isTrue = () => told.timer === this.timer && told.channel === this.channel;
+    let told: { timer: PresenceHeartbeat['timer']; channel: string };
     do {
-      told = now();
-      const body = { on_screen: told !== null, on_channel: told ?? '' };
+      told = { timer: this.timer, channel: this.channel };
+      const on_screen = told.timer !== undefined;
+      const body = { on_screen, on_channel: on_screen ? told.channel : '' };
       await quietly(async () => {
         const data = readObject((await report(prefs(), body))?.data);
         if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
       });
-    } while (told !== now());
+    } while (!isTrue());
   }
 }
 
