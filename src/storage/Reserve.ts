@@ -25,8 +25,9 @@ export const Reserve = {
   /** Gives up one thing that can be had again. False when there was none. */
   next: async (): Promise<boolean> => false,
 
-  /** Whether there was anything left to give. */
-  giveUp(): Promise<boolean> {
+  /** Whether there was anything left to give. What had begun before the last part was given up needs no other. */
+  async giveUp(began: number): Promise<boolean> {
+    if (began < givenUpAt) return true;
     givingUp ??= giveUpAPart()
       .then((hadOne) => hadOne || Reserve.next())
       .catch(() => false)
@@ -39,7 +40,7 @@ export const Reserve = {
   /** Puts there what is missing, as long as much again stays free beside it. */
   async keep(): Promise<void> {
     const all = buckets();
-    if (!all || performance.now() - givenUpAt < madeAnewAfter) return;
+    if (!all || givingUp !== undefined || performance.now() - givenUpAt < madeAnewAfter) return;
     const there = await all.keys();
     for (const part of parts.filter((one) => !there.includes(one))) {
       try {
@@ -58,7 +59,7 @@ async function giveUpAPart(): Promise<boolean> {
   const there = (await all?.keys()) ?? [];
   const part = parts.find((one) => there.includes(one));
   if (part === undefined) return false;
-  givenUpAt = performance.now();
   await all?.delete(part);
+  givenUpAt = performance.now();
   return true;
 }

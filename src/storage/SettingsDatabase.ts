@@ -42,18 +42,19 @@ export class SettingsDatabase {
   /** However long the disk takes; it fails with it. On an open connection the work begins at once: a closing page has no later. */
   async use<T>(work: Work<T>): Promise<T> {
     // The browser may only have closed the connection. Otherwise the disk may be full.
-    for (const mend of [async () => {}, () => this.makeRoom()]) {
+    for (const mend of [async () => {}, (began: number) => this.makeRoom(began)]) {
+      const began = performance.now();
       try {
         return await this.attempt(work);
       } catch {
-        await mend();
+        await mend(began);
       }
     }
     return this.attempt(work);
   }
 
-  private async makeRoom(): Promise<void> {
-    await Reserve.giveUp();
+  private async makeRoom(began: number): Promise<void> {
+    await Reserve.giveUp(began);
     // It began without that room.
     await this.opening?.catch(() => {});
   }

@@ -3,6 +3,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openBackends, whySettingsAreClosed } from './browserBackends.ts';
 import { DiskInTest } from './DiskInTest.fixture.ts';
+import { Reserve } from './Reserve.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 import { whatIsKnown } from './whatIsKnown.ts';
 
@@ -260,6 +261,16 @@ describe('a disk that is full', () => {
     const next = await openPage();
     expect([next.getStringValue(sos), next.getBoolValue('api_session_present')]).toEqual(['on', true]);
     expect(await next.getSecureStringValue('api_refresh_token')).toBe('new');
+  });
+
+  it('takes no more of the reserve for what it refused before there was room', async () => {
+    new DiskInTest({ hasReserve: true });
+    const somethingElse = vi.spyOn(Reserve, 'next');
+    const began = performance.now();
+    for (const _write of [1, 2]) await Reserve.giveUp(began);
+    expect(somethingElse).not.toHaveBeenCalled();
+    await Reserve.giveUp(performance.now());
+    expect(somethingElse).toHaveBeenCalledOnce();
   });
 
   it('is asked again a moment later, though nobody writes anything else', async () => {
