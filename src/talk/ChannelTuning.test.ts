@@ -1,4 +1,4 @@
-import { BehaviorSubject, from, Subject } from 'rxjs';
+import { BehaviorSubject, firstValueFrom, from, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
@@ -45,7 +45,7 @@ let store: SharedPrefsStorageService;
 let list: BehaviorSubject<ChannelListState>;
 let microphone: PermissionStatus | Promise<PermissionStatus>;
 /** What the person answers to every question. */
-let agrees: boolean;
+let agrees: boolean | Promise<boolean>;
 let asked: string[];
 let tuning: ChannelTuning;
 let newTuning: () => ChannelTuning;
@@ -498,6 +498,24 @@ describe('whoever has lost their channel', () => {
     expect([told(), over.mock.calls.length]).toEqual([['You go back to Harbour.'], 0]);
     leave();
     expect([told(), over.mock.calls.length]).toEqual([[], 1]);
+  });
+
+  it('is kept awake with the phone put away for the channel that they have asked for during a call', async () => {
+    await joinHarbour();
+    OneVoicePath.instance.hooks?.leaveTheChannel({ forACall: true });
+    ActiveCallGuard.instance.connected('7');
+    const answers = new Subject<boolean>();
+    agrees = firstValueFrom(answers);
+    const joining = tuning.connect();
+    await settle();
+    appLifecycle.next('paused');
+    ActiveCallGuard.instance.ended('7');
+    const keepsAwake = vi.spyOn(session, 'keepTheAppAwake');
+    expect(await OneVoicePath.instance.hooks?.comeBackTo({ id: 'c2', name: 'Harbour' })).toBe(true);
+    expect([asked, keepsAwake.mock.calls.length]).toEqual([['end call Harbour'], 1]);
+    answers.next(true);
+    await joining;
+    expect(shown()).toBe('Harbour, onTheChannel');
   });
 
   it.each<[string, () => unknown, string]>([

@@ -196,11 +196,11 @@ export class TheirChannel {
     const known = this.home ?? this.open.find(left);
     const channel = this.mayGoNow && (known ?? this.open.nextBest(left, this.choice, this.ownSos));
     if (!channel) return false;
+    if (!this.hasSetOut) this.tuned.select(channel);
+    const staysAwake = await session.keepTheAppAwake();
+    // They may have chosen one, during the call or since, and another call may ring.
     if (this.hasSetOut) return true;
-    this.tuned.select(channel);
-    if (!(await session.keepTheAppAwake())) return false;
-    // They may have chosen one meanwhile, and another call may ring.
-    if (this.hasSetOut) return true;
+    if (!staysAwake) return false;
     if (!this.mayGoNow) {
       this.way.end({ isTheirWish: false });
       return false;
