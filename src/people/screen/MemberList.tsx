@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import PeopleIcon from '~icons/material-symbols/group-outline-rounded';
 import NoMatchIcon from '~icons/material-symbols/search-off-rounded';
@@ -6,6 +7,7 @@ import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRight
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
+import { useBlocks } from '../../ui/elements/useBlocks.ts';
 import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
 import { useValue } from '../../ui/useValue.ts';
@@ -38,6 +40,7 @@ export function MemberList({ list, people, actions, isInARoom }: MemberListProps
   const query = search.query.trim();
   const server = isBranch ? search.server : 'notAsked';
   const members = typeof server === 'string' ? matchingMembers(list, query) : server;
+  const blocks = useBlocks(members, ({ id }) => id);
   const topRank = topRankOf(list.members);
   const mayWhisper = mayWhisperOnJoinedChannel(prefs());
   return (
@@ -55,17 +58,26 @@ export function MemberList({ list, people, actions, isInARoom }: MemberListProps
           tabIndex={0}
           onKeyDown={stepThroughPeople}
         >
-          {members.map((member) => (
-            <MemberTile
-              key={member.id}
-              {...{ member, people, actions, isInARoom, mayWhisper }}
-              {...standingOf(member.id)}
-              isOnChannelList={list.kind === 'channel'}
-              speaksFirst={member.speakingRank === topRank}
-              isPicking={picked !== null}
-              isPicked={picked?.has(member.id) ?? false}
-              isReachable={people.picking.refusalFor(member) === 'none'}
-            />
+          {blocks.map(({ key, rows }) => (
+            <div
+              key={key}
+              role="presentation"
+              className={styles.block}
+              style={{ '--rows': rows.length } as CSSProperties}
+            >
+              {rows.map((member) => (
+                <MemberTile
+                  key={member.id}
+                  {...{ member, people, actions, isInARoom, mayWhisper }}
+                  {...standingOf(member.id)}
+                  isOnChannelList={list.kind === 'channel'}
+                  speaksFirst={member.speakingRank === topRank}
+                  isPicking={picked !== null}
+                  isPicked={picked?.has(member.id) ?? false}
+                  isReachable={people.picking.refusalFor(member) === 'none'}
+                />
+              ))}
+            </div>
           ))}
         </ul>
       )}

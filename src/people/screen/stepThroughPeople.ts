@@ -6,7 +6,7 @@ import type { KeyboardEvent } from 'react';
  */
 export function stepThroughPeople(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget: list } = event;
-  const rows = [...list.children];
+  const rows = [...list.querySelectorAll('li')];
   const hasTheFocus = (element: Element) => target instanceof Node && element.contains(target);
   const at = rows.findIndex(hasTheFocus);
   const buttonsOf = (row: Element | undefined) => [...(row?.querySelectorAll('button') ?? [])];

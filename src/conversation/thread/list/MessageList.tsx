@@ -1,4 +1,5 @@
 import { useMemo, useRef } from 'react';
+import { useBlocks } from '../../../ui/elements/useBlocks.ts';
 import { useNow } from '../../../ui/useNow.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import { OnTheirWay } from '../../attach/onTheirWay/OnTheirWay.tsx';
@@ -8,7 +9,6 @@ import { keepUnchanged } from '../keepUnchanged.ts';
 import { visibleMessages } from '../ThreadState.ts';
 import { bubbleActionsOf } from './bubbleActionsOf.ts';
 import { DayBreak } from './DayBreak.tsx';
-import { type Block, inBlocks } from './inBlocks.ts';
 import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow.tsx';
 import { NewMessagesLine } from './NewMessagesLine.tsx';
@@ -22,7 +22,7 @@ import { type ThreadRow, threadRows } from './threadRows.ts';
 const blocksOfALongList = 6;
 
 export function MessageList({ thread }: { thread: ChatThread }) {
-  const blocks = useBlocks(useRows(thread));
+  const blocks = useBlocks(useRows(thread), ({ key }) => key);
   const { leaving } = useValue(thread.state);
   const chosen = useValue(thread.choosing.chosen);
   const marked = useValue(thread.search.marked);
@@ -102,10 +102,4 @@ function useRows(thread: ChatThread): readonly ThreadRow[] {
   const fresh = threadRows(listed, state.dividerAt, new Date());
   rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
   return rows.current;
-}
-
-function useBlocks(rows: readonly ThreadRow[]): readonly Block<ThreadRow>[] {
-  const blocks = useRef<readonly Block<ThreadRow>[]>([]);
-  blocks.current = inBlocks(rows, blocks.current);
-  return blocks.current;
 }
