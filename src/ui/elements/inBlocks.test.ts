@@ -24,3 +24,9 @@ it.each([
   for (const row of now.filter((row) => blockOf(before, row) && row.key !== moved))
     expect(blockOf(after, row)).toBe(blockOf(before, row));
 });
+
+it('keeps its blocks small when a search is cleared', () => {
+  const found = rows(0, 300).filter((_, place) => place % 5 === 0);
+  const all = inBlocks(rows(0, 300), inBlocks(found, [], keyOf), keyOf);
+  expect(Math.max(...all.map((block) => block.rows.length))).toBeLessThanOrEqual(2 * rowsInABlock);
+});

@@ -23,7 +23,10 @@ export function inBlocks<Row>(
     const open = blocks.at(-1);
     const own = known[place];
     const isSettled = own !== undefined && !taken.has(own);
-    const isWithin = open && known.slice(place, place + rowsInABlock).includes(open.key);
+    const isWithin =
+      open &&
+      open.rows.length < 2 * rowsInABlock &&
+      known.slice(place, place + rowsInABlock).includes(open.key);
     const fitsIn = open && !isSettled && open.rows.length < rowsInABlock;
     if (isWithin || fitsIn) open.rows.push(row);
     else {
