@@ -142,19 +142,17 @@ it.each([
   expect(replyTo && quotedPreview(replyTo)).toBe(words);
 });
 
-it('names everybody alike, whether they wrote, reacted, are quoted or were forwarded', () => {
+it('names everybody alike, whether they wrote, reacted or are quoted', () => {
   DirectoryNames.instance.rememberAll([{ id: 9, name: 'Amara', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
-  const { sender, reactions, forwardedFrom, replyTo } = read({
+  const { sender, reactions, replyTo } = read({
     sender: '\u3164',
     reactions: [{ emoji: '👍', people: [{ id: 9, name: 'Amara' }, { id: 8, name: '\u3164' }, { id: 7 }] }],
-    forwarded_from: 'Amara',
-    forwarded_from_user_id: 9,
     reply_to: { id: 1, sender: `\u202e${'Amara'.repeat(20)}` },
   });
   expect(reactions[0]?.people.map(({ name }) => name)).toEqual(['Amara (Guest)', 'Someone', 'Member']);
   expect(DirectoryNames.instance.withRole(9, sender)).toBe('Someone (Guest)');
-  expect([forwardedFrom, replyTo?.sender]).toEqual(['Amara (Guest)', `${'Amara'.repeat(20).slice(0, 59)}…`]);
+  expect(replyTo?.sender).toBe(`${'Amara'.repeat(20).slice(0, 59)}…`);
 });
 
 it('captions an album with its first words', () => {

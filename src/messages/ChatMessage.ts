@@ -125,7 +125,6 @@ export function namedBySystem({ origin, systemName, author }: ChatMessage): bool
 function messageFrom(json: JsonObject): ChatMessage {
   const origin = originFrom(json.origin);
   const system = systemFieldsFrom(origin === 'system' ? json : {});
-  const forwardedFromUserId = intAt(json, 'forwarded_from_user_id');
   return {
     ...system,
     id: intAt(json, 'id') ?? unreadable('id is required.'),
@@ -140,9 +139,8 @@ function messageFrom(json: JsonObject): ChatMessage {
     body: chatMessagePreview(textForm(json.body)),
     quotedText: chatMessagePreview(textForm(json.quoted_text)),
     replyTo: quotedMessageFrom(readObject(json.reply_to)),
-    forwardedFrom:
-      textForm(json.forwarded_from).trim() && personName(json.forwarded_from, forwardedFromUserId),
-    forwardedFromUserId,
+    forwardedFrom: textForm(json.forwarded_from).trim(),
+    forwardedFromUserId: intAt(json, 'forwarded_from_user_id'),
     call: callEventFrom(objectAt(json, 'call')),
     liveLocation: livePlaceFrom(objectAt(json, 'live_location')),
     sos: sosCallFrom(objectAt(json, 'sos')),

@@ -12,6 +12,8 @@ interface Named {
   readonly role: string;
 }
 
+/** Whoever has no name to read. Records say so too, and that is no name to remember. */
+const someone = 'Someone';
 /** In characters. One as long as a book would hold up the page, and one of 200 pushes the talk button off the screen. */
 const longestName = /^.{60}/su;
 /** Some letters are as empty as a space, and no space to the server. */
@@ -50,7 +52,7 @@ export class DirectoryNames {
       if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
       const shown = toRead(name);
-      if (shown) this.names.set(id, shown);
+      if (shown && shown !== someone) this.names.set(id, shown);
       if (handle.trim()) this.handles.set(id, handle.trim());
       isNews ||= this.nameOf(id) !== before;
     }
@@ -98,7 +100,12 @@ export class DirectoryNames {
 
   /** Never empty. */
   label(userId: number | null, fallback: SentName | null): string {
-    return this.nameOr(fallback ?? '', userId) || 'Someone';
+    return this.nameOr(fallback ?? '', userId) || someone;
+  }
+
+  /** The same for whoever is on the channel over this connection, or was. */
+  labelOver(socketId: string | null, given: SentName | null): string {
+    return this.label(this.whoseConnection(socketId ?? ''), given);
   }
 
   clear(): void {

@@ -2,7 +2,7 @@ import { ServerClock } from '../account/requests/ServerClock.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 import { type RankReason, readRankReason } from '../voice/Rank.ts';
-import { intAt, nameToRemember, orNull, timeAt } from './fields.ts';
+import { intAt, orNull, personName, timeAt } from './fields.ts';
 
 /** What a colleague shows of themselves to others. */
 export interface PeerCard {
@@ -60,7 +60,7 @@ function cardFrom(json: JsonObject): PeerCard {
   const from = json.restricted_from ?? [];
   return {
     userId: intAt(json, 'user_id') ?? 0,
-    displayName: nameToRemember(json.display_name),
+    displayName: personName(json.display_name),
     handle: textForm(json.handle),
     hasAvatar: json.has_avatar === true,
     role: textForm(json.role),

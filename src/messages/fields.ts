@@ -42,11 +42,6 @@ export function personName(value: unknown, userId: number | null = null): string
   return DirectoryNames.instance.label(userId, textForm(value ?? 'Member'));
 }
 
-/** For the directory itself: empty where there is nothing to read, which leaves the name that they had. */
-export function nameToRemember(value: unknown): string {
-  return DirectoryNames.instance.nameOr(textForm(value ?? 'Member'), null);
-}
-
 /** What is no object is skipped. */
 export function objectsAt(json: JsonObject, key: string): JsonObject[] {
   const value = json[key] ?? [];

@@ -1,5 +1,5 @@
 import { readBool, readInt, readList } from '../host/readers.ts';
-import { intAt, nameToRemember, orNull } from '../messages/fields.ts';
+import { intAt, orNull, personName } from '../messages/fields.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 
 /** One person as the directory lists them. */
@@ -34,7 +34,7 @@ function memberFrom(json: JsonObject): DirectoryMember {
   const rank = (value: unknown) => (typeof value === 'number' ? readInt(Math.trunc(value)) : null);
   return {
     id: intAt(json, 'id') ?? unreadable('id is required.'),
-    name: nameToRemember(json.name),
+    name: personName(json.name),
     handle: textForm(json.handle),
     role: textForm(json.role ?? 'member'),
     online: json.online === true,

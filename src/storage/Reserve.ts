@@ -14,7 +14,7 @@ const madeAnewAfter = 300_000;
 const buckets = () =>
   (globalThis.navigator as { readonly storageBuckets?: StorageBuckets } | undefined)?.storageBuckets;
 
-let givingUp: Promise<boolean> | undefined;
+let givingUp: Promise<void> | undefined;
 let givenUpAt = Number.NEGATIVE_INFINITY;
 
 /**
@@ -25,12 +25,15 @@ export const Reserve = {
   /** Gives up one thing that can be had again. False when there was none. */
   next: async (): Promise<boolean> => false,
 
-  /** Whether there was anything left to give. What had begun before the last part was given up needs no other. */
-  async giveUp(began: number): Promise<boolean> {
-    if (began < givenUpAt) return true;
+  /** What had begun before something was last given up needs nothing more. */
+  async giveUp(began: number): Promise<void> {
+    if (began < givenUpAt) return;
     givingUp ??= giveUpAPart()
       .then((hadOne) => hadOne || Reserve.next())
-      .catch(() => false)
+      .then((hadOne) => {
+        if (hadOne) givenUpAt = performance.now();
+      })
+      .catch(() => {})
       .finally(() => {
         givingUp = undefined;
       });
@@ -60,6 +63,5 @@ async function giveUpAPart(): Promise<boolean> {
   const part = parts.find((one) => there.includes(one));
   if (part === undefined) return false;
   await all?.delete(part);
-  givenUpAt = performance.now();
   return true;
 }

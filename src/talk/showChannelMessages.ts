@@ -3,7 +3,7 @@ import MessageIcon from '~icons/material-symbols/chat-rounded';
 import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { notice } from '../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
-import { fillIn, t } from '../ui/texts/PttLocalizations.ts';
+import { fillIn } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 /** What somebody writes to the channel from now on is shown once, in passing. */
@@ -13,7 +13,7 @@ export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty
     const { name, socketId, message } = state.newest;
     const names = DirectoryNames.instance;
     // Without a name, their words would look like the app's own.
-    const who = names.nameOver(socketId, name ?? '') || t('ptt.someone');
+    const who = names.labelOver(socketId, name);
     const words = message ? fillIn('{who}: {message}', { who, message }) : who;
     AppNotifications.instance.info(words, {
       icon: MessageIcon,

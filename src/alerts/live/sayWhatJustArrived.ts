@@ -39,5 +39,5 @@ function spoken(conversation: ConversationId, message: ChatMessage): ChatSpeechM
 
 function nameToSay({ origin, sender, senderId }: ChatMessage): string {
   if (origin === 'system') return sender;
-  return DirectoryNames.instance.nameOf(senderId) || sender.trim() || 'Someone';
+  return DirectoryNames.instance.label(senderId, sender);
 }

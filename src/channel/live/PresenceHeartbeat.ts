@@ -19,9 +19,10 @@ export class PresenceHeartbeat {
   liveDebug: LiveDebug | null = null;
 
   private channel = '';
-  /** Another one each time that they come back. */
   private timer: ReturnType<typeof setInterval> | undefined;
   private saying: Promise<void> | null = null;
+  /** There was something to say since the latest report went out. */
+  private isDue = false;
 
   /** Of the channel, as the server is told it; empty for none. */
   get channelId(): string {
@@ -63,26 +64,24 @@ export class PresenceHeartbeat {
     this.timer = undefined;
   }
 
-  /** One at a time. What has become of it meanwhile is told right after, and so the server never keeps what was. */
+  /** One at a time. What happens meanwhile is told right after, and so the server never keeps what was. */
   private say(): Promise<void> {
-    this.saying ??= this.sayWhatIsTrue().finally(() => {
-      this.saying = null;
-    });
+    this.isDue = true;
+    this.saying ??= this.sayWhatIsDue();
     return this.saying;
   }
 
-  private async sayWhatIsTrue(): Promise<void> {
-    const isTrue = () => told.timer === this.timer && told.channel === this.channel;
-    let told: { timer: PresenceHeartbeat['timer']; channel: string };
-    do {
-      told = { timer: this.timer, channel: this.channel };
-      const on_screen = told.timer !== undefined;
-      const body = { on_screen, on_channel: on_screen ? told.channel : '' };
+  private async sayWhatIsDue(): Promise<void> {
+    while (this.isDue) {
+      this.isDue = false;
+      const on_screen = this.timer !== undefined;
+      const body = { on_screen, on_channel: on_screen ? this.channel : '' };
       await quietly(async () => {
         const data = readObject((await report(prefs(), body))?.data);
         if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
       });
-    } while (!isTrue());
+    }
+    this.saying = null;
   }
 }
 

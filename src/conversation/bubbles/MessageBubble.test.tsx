@@ -63,6 +63,14 @@ it('keeps markup as text, and runs a Persian message from the right', () => {
   expect(screen.getByText(`سلام ${markup}`).dir).toBe('rtl');
 });
 
+it('names whom a message was forwarded from as the directory does by now', () => {
+  const { container } = show({ forwardedFrom: 'Amara', forwardedFromUserId: 3 });
+  const names = DirectoryNames.instance;
+  onTestFinished(() => names.clear());
+  act(() => names.rememberAll([{ id: 3, name: 'Amara', handle: '', role: 'Guest' }]));
+  expect(container.textContent).toContain('Forwarded from Amara (Guest)');
+});
+
 it('opens its menu on a tap or a right click, but leaves a link, the quote and the face their own taps', () => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   const { actions } = show({ body: 'See www.example.org or http://[broken', replyTo });

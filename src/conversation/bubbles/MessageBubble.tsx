@@ -45,7 +45,9 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
   const content: BubbleContent = together
     ? { kind: 'album', text: captionOf({ messages: together }) }
     : contentOf(message);
-  const forwardedFrom = message.forwardedFrom.trim();
+  const forwardedFrom =
+    message.forwardedFrom &&
+    DirectoryNames.instance.label(message.forwardedFromUserId, message.forwardedFrom);
   const react = message.reactions.length > 0 && !inSystemThread ? actions.react : undefined;
   const timePlace = react ? 'below' : timePlaceOf(content);
   const time = <SentAt message={message} place={timePlace} />;

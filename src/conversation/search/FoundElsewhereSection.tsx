@@ -91,7 +91,6 @@ function FoundRow({
 }) {
   const text = cardInWords(message.body) ?? message.body.trim();
   const Icon = text ? QuoteIcon : ClipIcon;
-  const sender = message.sender.trim();
   return (
     <button type="button" className={styles.row} data-testid={`found-${message.id}`} onClick={onOpen}>
       <span className={styles.square}>
@@ -100,8 +99,8 @@ function FoundRow({
       <span className={styles.words}>
         <MarkedWords text={text || 'A message'} words={words} />
         <span className={styles.aside}>
-          <bdi>{sender}</bdi>
-          {sender && message.at && '  ·  '}
+          <bdi>{message.sender}</bdi>
+          {message.at && '  ·  '}
           {message.at && when(message.at)}
         </span>
       </span>

@@ -98,7 +98,7 @@ export class ChannelChat {
           const mine = holder.isOwn(socketId);
           return {
             id: this.idOf(one),
-            name: DirectoryNames.instance.nameOver(socketId, name ?? '') || t('ptt.someone'),
+            name: DirectoryNames.instance.labelOver(socketId, name),
             text: message ?? '',
             mine,
             posesAsTheSystem: !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name?.valueOf() ?? null),

@@ -49,7 +49,7 @@ export function ParticipantsList() {
           <Row
             key={id || place}
             member={member}
-            name={DirectoryNames.instance.nameOr(member.name ?? '', member.userId) || t('ptt.someone')}
+            name={DirectoryNames.instance.label(member.userId, member.name)}
             isMe={id === mine}
             isTarget={id !== '' && id === whisperingTo}
             mayWhisper={mayWhisper}

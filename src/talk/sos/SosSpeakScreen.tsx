@@ -41,10 +41,10 @@ export function SosSpeakScreen() {
 
   if (!words) return null;
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
-  const whisperer = whisper && DirectoryNames.instance.nameOver(whisper.socketId, whisper.name);
+  const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not in the place of theirs: they may be asked just that.
   const whoWhispers = whisper
-    ? [`${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
+    ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
     : [];
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert ? [t('sos.leavesItsAlert')] : [...whoWhispers, ...whereTheyAre];

@@ -90,11 +90,6 @@ const rank = {
   critical: 4,
 } as const;
 
-const neverTold: Pick<ToastData, 'message' | 'from'> & { at: number } = {
-  message: '',
-  from: undefined,
-  at: Number.NEGATIVE_INFINITY,
-};
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const isNews = ({ news }: ToastData) => !news?.isKnown();
@@ -120,7 +115,7 @@ export class AppNotifications {
   readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
   /** What has happened again and again, and when its card went last. Nothing once a lesser card has had its time. */
-  private toldOften = neverTold;
+  private toldOften: { readonly card: ToastData; readonly at: number } | undefined;
   private readonly suppressed = new Map<string, number>();
   private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
@@ -250,9 +245,9 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen?.();
-    const { from, message, priority } = gone;
-    if (gone.repeatCount.value > 2) this.toldOften = { message, from, at: Date.now() };
-    else if (priority !== 'critical') this.toldOften = neverTold;
+    const { from, priority } = gone;
+    if (gone.repeatCount.value > 2) this.toldOften = { card: gone, at: Date.now() };
+    else if (priority !== 'critical') this.toldOften = undefined;
     if (from !== undefined)
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
     if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
@@ -362,7 +357,8 @@ export class AppNotifications {
   /** What they have just read over and over lets another card go first, be it a call for help. */
   private rankOf({ priority, message, from }: ToastData): number {
     const often = this.toldOften;
-    const isOldNews = message === often.message && from === often.from && ago(often.at) < staleAfter;
+    const isOldNews =
+      often?.card.message === message && often.card.from === from && ago(often.at) < staleAfter;
     return isOldNews ? -1 : rank[priority];
   }
 
