@@ -55,7 +55,7 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
   const card = usePeerCard(userId);
   // A manager may give a colleague another name while the page is open.
   useValue(DirectoryNames.instance.changes);
-  const name = DirectoryNames.instance.nameOr(card?.displayName.trim() || props.name, userId);
+  const name = DirectoryNames.instance.nameOr(props.name || card?.displayName || '', userId);
   const avatarUrl = card && avatarUrlOf(card);
   const thread = useChatThread(
     {
