@@ -6,6 +6,9 @@ export interface SosAlert extends SosModel {
   readonly requestId: string | null;
   /** Whose it is, as the list of members had them. Their line may have broken since. */
   readonly userId: number | null;
-  /** This device's connection over which it was told last, and which would have brought its end too. */
+  /**
+   * This device's connection over which it was told last, and which would have brought its end too. Null where that is only
+   * supposed.
+   */
   readonly toldOver: string | null;
 }
