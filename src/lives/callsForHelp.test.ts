@@ -93,9 +93,12 @@ function beginTheService(hard: boolean) {
     return token;
   };
   const speaksToAll = (lineId: string): boolean => {
-    const { members, talk } = service.roomFor('harbour');
+    const { members, talk, alerts } = service.roomFor('harbour');
     const media = members.get(lineId)?.media;
-    return !!media && (talk?.member.socket.id === lineId || !whispers.has(media.sendTransportId));
+    // An SOS keeps the floor until the service takes its end, which is told again where it was refused.
+    const isForAnSos = [...alerts.values()].some(({ requestId }) => requestId === talk?.requestId);
+    const hasTheFloor = talk?.member.socket.id === lineId && !isForAnSos;
+    return !!media && (hasTheFloor || !whispers.has(media.sendTransportId));
   };
   return { disturbances, admit, speaksToAll };
 }
