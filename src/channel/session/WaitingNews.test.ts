@@ -125,22 +125,9 @@ it('has what is told of chats wait for the channel, in its order and to the last
     Array.from({ length: count }, (_, n) =>
       event(n % 2 ? 'live:alert' : 'live:message', { sequence: n, data: { message_id: n } }),
     );
-  const channel = [mei.push(), mei.writes('Help')];
+  const channel = [mei.calls('1'), mei.writes('Help')];
   expect(heard(...told(10), ...channel)).toEqual([...told(10), ...channel]);
   expect(heard(...told(3000), ...channel)).toEqual([...channel, ...told(3000)]);
-});
-
-it('tells of a call for help before all who have caused more than its caller, and after what that one did before', () => {
-  const turns = Array.from({ length: 8 }, (_, n) => [jonas.isSafe(`${n}`), jonas.writes(`${n}`)]).flat();
-  const answer = '431[{"ok":true}]';
-  const calls = [...turns, jonas.calls('9')];
-  const call = [mei.isSafe('1'), mei.calls('2')];
-  expect(heard(answer, ...calls, ...call, mei.writes('Help'))).toEqual([
-    answer,
-    ...call,
-    ...calls,
-    mei.writes('Help'),
-  ]);
 });
 
 it('keeps the end of what the page knows of, however much its sender causes afterwards', () => {

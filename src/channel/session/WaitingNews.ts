@@ -16,7 +16,6 @@ interface Waiting {
   readonly subject: Subject | null;
   /** Who has caused it. Null for what nobody on the channel has. */
   readonly from: string | null;
-  readonly callsForHelp: boolean;
   /** Without it, nothing that the screen shows would stay untrue. */
   readonly canGo: boolean;
 }
@@ -100,7 +99,7 @@ export class WaitingNews {
     const from = event && this.whoCaused(event);
     if (subject?.isWhole) this.leaveOut(subject);
     const canGo = from !== theAccount && (!subject || this.hasEnded(subject));
-    this.waiting.push({ text, subject, from, callsForHelp: event?.name === 'ptt-start-sos', canGo });
+    this.waiting.push({ text, subject, from, canGo });
     this.count(from, 1);
     if (this.countOf(from) <= mostKept) return;
     const oldest = this.waiting.findIndex((one) => one.from === from && one.canGo);
@@ -117,15 +116,9 @@ export class WaitingNews {
     return Array.from({ length: Math.min(most, this.waiting.length) }, () => this.take() ?? '');
   }
 
-  /** In turn. But whoever calls for help goes before all who have caused more than they. */
   take(): string | undefined {
-    const inTurn = Math.max(
-      0,
-      this.waiting.findIndex(({ from }) => this.countOf(from) <= mostInTurn),
-    );
-    const most = this.countOf(this.waiting[inTurn]?.from ?? null);
-    const call = this.waiting.find(({ callsForHelp, from }) => callsForHelp && this.countOf(from) < most);
-    return this.takeOut(call ? this.waiting.findIndex(({ from }) => from === call.from) : inTurn);
+    const next = this.waiting.findIndex(({ from }) => this.countOf(from) <= mostInTurn);
+    return this.takeOut(Math.max(0, next));
   }
 
   private takeOut(place: number): string | undefined {
