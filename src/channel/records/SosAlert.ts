@@ -6,9 +6,6 @@ export interface SosAlert extends SosModel {
   readonly requestId: string | null;
   /** Whose it is, as the list of members had them. Their line may have broken since. */
   readonly userId: number | null;
-  /**
-   * This device's connection over which it was told last, and which would have brought its end too. Null where that is only
-   * supposed.
-   */
+  /** This device's connection over which it was told last, and which would have brought its end too. */
   readonly toldOver: string | null;
 }

@@ -55,10 +55,7 @@ export class SosAlerts extends StayPart {
 
   /** What the service may take any end for. Without one, whoever is here may tell it of theirs at any moment. */
   get runningOfMine(): SosAlert | null {
-    const { lastOfMine: last } = this;
-    // One that is only supposed would have been told again by whoever is here.
-    const isRefuted = last?.toldOver === null && this.hasMyOtherDevicesHere;
-    return (isRefuted ? null : last) ?? this.onMyOtherDevices.findLast((one) => this.isHere(one)) ?? null;
+    return this.lastOfMine ?? this.onMyOtherDevices.findLast((one) => this.isHere(one)) ?? null;
   }
 
   /** As the others see it; null once it is over. */
@@ -154,9 +151,8 @@ export class SosAlerts extends StayPart {
 
   /** Back on the channel. An end that was told during the break may never be told again. */
   lookAgainSoon(): void {
-    // Any of them may have been told again meanwhile, by a device that has gone since.
-    const mine = this.state.activeSos.findLast((one) => this.isMine(one));
-    if (mine) this.lastOfMine ??= { ...mine, toldOver: null };
+    // Any of them may have been told again meanwhile.
+    this.lastOfMine ??= this.state.activeSos.findLast((one) => this.isMine(one)) ?? null;
     clearTimeout(this.nextLook);
     this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
   }
@@ -219,11 +215,9 @@ export class SosAlerts extends StayPart {
 
   /** Any of theirs may tell the service of an end. Not every service says who is here. */
   get mayHaveMyOtherDevicesHere(): boolean {
-    return !this.stay.roster.isWhole || this.hasMyOtherDevicesHere;
-  }
-
-  private get hasMyOtherDevicesHere(): boolean {
-    return this.state.participants.some((one) => !this.isFromHere(one) && isTheSamePerson(one, this.me));
+    const { state, stay } = this;
+    const isOneOfMine = (one: Participant) => !this.isFromHere(one) && isTheSamePerson(one, this.me);
+    return !stay.roster.isWhole || state.participants.some(isOneOfMine);
   }
 
   private get onMyOtherDevices(): readonly SosAlert[] {

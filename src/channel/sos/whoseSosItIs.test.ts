@@ -85,16 +85,6 @@ it.each<[string, number, (here: Awaited<ReturnType<typeof onTheComputer>>) => un
     },
   ],
   [
-    'to that one also after a break here, in which it might have called again',
-    1,
-    async ({ service }) => {
-      service.tell('peer-disconnected', phone);
-      service.breakConnection();
-      await pass(10);
-      service.tell('new-participant-joined', phoneAgain);
-    },
-  ],
-  [
     'to nobody while that one goes on calling',
     0,
     ({ service }) => {
