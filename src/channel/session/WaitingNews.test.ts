@@ -41,7 +41,11 @@ it.each<[string, string[], string[]]>([
     [jonas.calls('1'), mei.calls('1'), jonas.isSafe('1'), jonas.calls('2')],
     [mei.calls('1'), jonas.calls('2')],
   ],
-  ['who came, left and came again', [jonas.comes('A'), jonas.goes(), jonas.comes('B')], [jonas.comes('B')]],
+  [
+    'who came and left between their first coming and their last',
+    [jonas.comes('A'), jonas.calls('1'), jonas.goes(), jonas.comes('B'), jonas.goes(), jonas.comes('C')],
+    [jonas.comes('A'), jonas.calls('1'), jonas.goes(), jonas.comes('C')],
+  ],
   [
     'a voice that has gone, but no other of theirs',
     [jonas.opens('1'), jonas.opens('2'), jonas.closes('1')],
@@ -76,20 +80,20 @@ it('has no more waiting after thousands of talks and calls than after a few', ()
   expect(heard(jonas.writes('First'), ...flood.flat(), mei.calls('a')).length).toBeLessThan(12);
 });
 
-it('hands over what is left of a flood together, and whatever comes meanwhile first and alone', () => {
+it('hands over a few at a time during a flood, and what is left of it together, but a call for help first', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const news = new WaitingNews();
   const flood = Array.from({ length: 120 }, (_, n) => jonas.writes(`${n}`));
   for (const text of flood) news.add(text);
-  expect(news.takeTogether()).toEqual(flood.slice(0, 1));
+  expect(news.takeTogether()).toEqual(flood.slice(0, 5));
   vi.advanceTimersByTime(300);
-  expect(news.takeTogether()).toEqual(flood.slice(1, 51));
+  expect(news.takeTogether()).toEqual(flood.slice(5, 55));
   news.add(mei.calls('1'));
-  expect(news.takeTogether()).toEqual([mei.calls('1')]);
+  expect(news.takeTogether()).toEqual([mei.calls('1'), ...flood.slice(55, 59)]);
   vi.advanceTimersByTime(300);
-  expect(news.takeTogether()).toEqual(flood.slice(51, 101));
-  expect(news.takeTogether()).toEqual(flood.slice(101));
+  expect(news.takeTogether()).toEqual(flood.slice(59, 109));
+  expect(news.takeTogether()).toEqual(flood.slice(109));
   expect(news.takeTogether()).toEqual([]);
 });
 

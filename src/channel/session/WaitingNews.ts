@@ -26,6 +26,8 @@ const mostInTurn = 20;
 const aPause = 200;
 /** Whoever calls for help meanwhile waits until the page is through with them. */
 const mostTogether = 50;
+/** To take these in is quick, but a slow phone may draw for a third of a second before it asks for more. */
+const aFew = 5;
 /** Of one person. The channel's chat keeps no more of their lines either. */
 const mostKept = 1000;
 
@@ -107,12 +109,12 @@ export class WaitingNews {
   }
 
   /**
-   * For a page that draws once after all of them. While more comes, it gets one at a time, and so hears of a call for help
+   * For a page that asks for more once it has drawn. While more comes, it gets a few at a time, and so hears of a call for help
    * soon. Once a flood is over, what is left of it comes together: else the page would show for half a minute what was.
    */
   takeTogether(): string[] {
     const isOver = performance.now() - this.latestCameAt > aPause;
-    const most = isOver ? mostTogether : 1;
+    const most = isOver ? mostTogether : aFew;
     return Array.from({ length: Math.min(most, this.waiting.length) }, () => this.take() ?? '');
   }
 
@@ -164,7 +166,10 @@ export class WaitingNews {
   /** What was told of it since it began the last time. The end of what had begun before stays. */
   private leaveOut({ about, hasPlace }: Subject): void {
     const isIt = ({ subject }: Waiting) => subject?.about === about;
-    const last = this.waiting.findLastIndex((one) => isIt(one) && one.subject?.isWhole);
+    const isWhole = (one: Waiting) => isIt(one) && one.subject?.isWhole;
+    const last = this.waiting.findLastIndex(isWhole);
+    // Their first coming stays too: else the page would hear what they did before it knows who they are.
+    if (about.startsWith('member ') && last === this.waiting.findIndex(isWhole)) return;
     // A call for help that is told again may come without its place.
     if (last < 0 || (this.waiting[last]?.subject?.hasPlace && !hasPlace)) return;
     for (const one of this.waiting.slice(last).filter(isIt)) this.takeOut(this.waiting.indexOf(one));

@@ -12,7 +12,7 @@ interface WordsProps {
 }
 
 /** In letters. Some scripts take a browser so long that eighty such messages would stop the app for half a minute. */
-const long = 1000;
+const long = 300;
 
 /** Some 35 letters a line, until it has come near the screen. */
 const restsAs = (text: string) => ({
