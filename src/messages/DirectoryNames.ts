@@ -7,13 +7,12 @@ import { isGuest } from './isGuest.ts';
 
 interface Named {
   readonly id: number;
-  readonly name: string;
+  /** As it was sent: what is shown for a blank one is no name to remember. */
+  readonly name: SentName;
   readonly handle: string;
   readonly role: string;
 }
 
-/** Whoever has no name to read. Records say so too, and that is no name to remember. */
-const someone = 'Someone';
 /** In characters. One as long as a book would hold up the page, and one of 200 pushes the talk button off the screen. */
 const longestName = /^.{60}/su;
 /** Some letters are as empty as a space, and no space to the server. */
@@ -52,7 +51,7 @@ export class DirectoryNames {
       if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
       const shown = toRead(name);
-      if (shown && shown !== someone) this.names.set(id, shown);
+      if (shown) this.names.set(id, shown);
       if (handle.trim()) this.handles.set(id, handle.trim());
       isNews ||= this.nameOf(id) !== before;
     }
@@ -100,7 +99,7 @@ export class DirectoryNames {
 
   /** Never empty. */
   label(userId: number | null, fallback: SentName | null): string {
-    return this.nameOr(fallback ?? '', userId) || someone;
+    return this.nameOr(fallback ?? '', userId) || 'Someone';
   }
 
   /** The same for whoever is on the channel over this connection, or was. */

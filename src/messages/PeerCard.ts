@@ -1,5 +1,6 @@
 import { ServerClock } from '../account/requests/ServerClock.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
+import type { SentName } from '../channel/records/SentName.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 import { type RankReason, readRankReason } from '../voice/Rank.ts';
 import { intAt, orNull, personName, timeAt } from './fields.ts';
@@ -8,6 +9,7 @@ import { intAt, orNull, personName, timeAt } from './fields.ts';
 export interface PeerCard {
   readonly userId: number;
   readonly displayName: string;
+  readonly sentName: SentName;
   readonly handle: string;
   readonly hasAvatar: boolean;
   readonly role: string;
@@ -61,6 +63,7 @@ function cardFrom(json: JsonObject): PeerCard {
   return {
     userId: intAt(json, 'user_id') ?? 0,
     displayName: personName(json.display_name),
+    sentName: textForm(json.display_name),
     handle: textForm(json.handle),
     hasAvatar: json.has_avatar === true,
     role: textForm(json.role),

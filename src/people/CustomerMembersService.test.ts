@@ -181,11 +181,18 @@ it("skips an unreadable entry, prefers the channel's, and keeps a name over a bl
   const data = {
     branch: [{ name: 'No id' }, 7, { id: 3, name: ' ' }, { id: 40, name: 'Old', avatar_version: 12 }],
     channel: [{ id: 40, name: ' New ' }],
+    team: [{ id: 2, name: 'Someone' }, { id: 6 }],
     paging: { page: 1, pages: 3, more: false },
   };
   server.disturb('/members', { status: 200, body: { ok: true, data } });
   expect((await service.fetch())?.paging).toEqual({ page: 1, total: 0, more: true });
-  expect([branch(), names.nameOf(3), names.nameOf(40)]).toEqual([[3, 40], 'Mei Chen', 'New']);
+  expect(branch()).toEqual([3, 40]);
+  expect([3, 40, 2, 6].map((id) => names.nameOf(id))).toEqual([
+    'Mei Chen',
+    'New',
+    'Someone',
+    'Tomasz Zieliński',
+  ]);
   expect(PersonPictureStore.instance.stampFor(40)).toBe(12_000);
 });
 

@@ -120,7 +120,7 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
   const directory = readDirectory(data);
   // Of somebody in several lists the channel's entry counts, so it comes last.
   const members = [...directory.branch, ...directory.team, ...directory.channel];
-  DirectoryNames.instance.rememberAll(members);
+  DirectoryNames.instance.rememberAll(members.map((member) => ({ ...member, name: member.sentName })));
   const refusing = noCallsOnAChannel(AccountVisit.current.value);
   for (const { id, rank, teamRank, hasAvatar, avatarVersion, acceptsCallsOnChannel } of members) {
     if (acceptsCallsOnChannel === false) refusing.add(id);

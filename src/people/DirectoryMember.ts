@@ -1,3 +1,4 @@
+import type { SentName } from '../channel/records/SentName.ts';
 import { readBool, readInt, readList } from '../host/readers.ts';
 import { intAt, orNull, personName } from '../messages/fields.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
@@ -6,6 +7,7 @@ import { type JsonObject, textForm, unreadable } from '../network/contractReader
 export interface DirectoryMember {
   readonly id: number;
   readonly name: string;
+  readonly sentName: SentName;
   readonly handle: string;
   readonly role: string;
   readonly online: boolean;
@@ -35,6 +37,7 @@ function memberFrom(json: JsonObject): DirectoryMember {
   return {
     id: intAt(json, 'id') ?? unreadable('id is required.'),
     name: personName(json.name),
+    sentName: textForm(json.name),
     handle: textForm(json.handle),
     role: textForm(json.role ?? 'member'),
     online: json.online === true,

@@ -91,6 +91,7 @@ function memberFrom({ userId, name }: OfAnAccount): DirectoryMember {
   return {
     id: userId,
     name: DirectoryNames.instance.nameOr(name ?? '', userId) || 'Member',
+    sentName: name ?? '',
     handle: '',
     role: '',
     online: true,

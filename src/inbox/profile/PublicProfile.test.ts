@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PublicProfile } from './PublicProfile.ts';
 
@@ -27,6 +28,20 @@ it('shows the last card at once and over a failure, and is unavailable only with
   await Promise.all([known.load(), stranger.load()]);
   expect(known.state.value.card?.displayName).toBe('Mei');
   expect(stranger.state.value).toMatchObject({ card: null, loading: false });
+});
+
+it('learns what a colleague calls themselves, also "Someone", but no name from a card without one', async () => {
+  const { chat, profile } = await meiIsShown();
+  const learnt = async (display_name?: string) => {
+    chat.answer = () => mei({ display_name });
+    await profile.load();
+    return DirectoryNames.instance.nameOf(3);
+  };
+  expect([await learnt('\u3164'), await learnt(), await learnt('Someone')]).toEqual([
+    'Mei',
+    'Mei',
+    'Someone',
+  ]);
 });
 
 it('blocks once, and neither an older card nor a failed reload undoes it', async () => {

@@ -62,7 +62,7 @@ export class PublicProfile {
   private show(card: PeerCard): void {
     PeerProfileCache.of(this.visit).write(String(this.userId), card);
     rememberStanding(card);
-    DirectoryNames.instance.rememberAll([{ ...card, id: card.userId, name: card.displayName }]);
+    DirectoryNames.instance.rememberAll([{ ...card, id: card.userId, name: card.sentName }]);
     this.set({ card });
   }
 
