@@ -34,3 +34,12 @@ it('names nobody with letters that can’t be seen', () => {
   }
   expect(names.label(7, '👩‍🚒')).toBe('👩‍🚒');
 });
+
+it('marks a guest whom the directory can’t name whatever they type on the channel, and nobody twice', () => {
+  const names = new DirectoryNames();
+  const heard: string[] = [];
+  names.changes.subscribe(() => heard.push(names.label(9, 'Amara Okafor')));
+  names.rememberAll([{ id: 9, name: '\u3164', handle: '', role: 'Guest' }]);
+  expect(heard.at(-1)).toBe('Amara Okafor (Guest)');
+  expect(names.label(9, 'Amara Okafor (Guest)')).toBe('Amara Okafor (Guest)');
+});

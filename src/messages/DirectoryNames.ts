@@ -47,13 +47,14 @@ export class DirectoryNames {
     for (const member of members) {
       const { id, name, handle, role } = member;
       if (id < 1) continue;
-      const before = this.nameOf(id);
+      // Their role is drawn with any name that others hold of them.
+      const before = this.nameOr('-', id);
       if (isGuest(member)) this.guests.set(id, role.trim());
       else this.guests.delete(id);
       const shown = toRead(name);
       if (shown) this.names.set(id, shown);
       if (handle.trim()) this.handles.set(id, handle.trim());
-      isNews ||= this.nameOf(id) !== before;
+      isNews ||= this.nameOr('-', id) !== before;
     }
     if (isNews) this.changes.countUp();
   }
@@ -80,7 +81,7 @@ export class DirectoryNames {
   /** Guests type their own name, which may be a member's: "Amara Okafor (Guest)". */
   withRole(userId: number | null, name: string): string {
     const role = this.guests.get(userId ?? 0);
-    return role && name.trim() ? `${name.trim()} (${role})` : name;
+    return role && name.trim() && !name.endsWith(` (${role})`) ? `${name.trim()} (${role})` : name;
   }
 
   handleOf(userId: number): string | null {
@@ -89,7 +90,7 @@ export class DirectoryNames {
 
   /** `given` is for whoever the directory doesn't name. */
   nameOr(given: SentName, userId: number | null): string {
-    return this.nameOf(userId) ?? toRead(given);
+    return this.nameOf(userId) ?? this.withRole(userId, toRead(given));
   }
 
   /** Of whoever is on the channel over this connection, or was. */
