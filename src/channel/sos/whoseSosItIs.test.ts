@@ -142,6 +142,10 @@ it('ends once it is known that one on another device is over, which was lost fro
   service.tell('peer-disconnected', phone);
   await pass(30);
   expect(ended()).toEqual([]);
+  // It may have lost its line again before it could say that it goes on.
+  service.tell('new-participant-joined', phoneAgain);
+  await pass(30);
+  expect(ended()).toEqual([]);
   service.tell('ptt-end-sos', phoneAgain);
   await pass(6);
   expect(ended()).toEqual([started()[0]]);
