@@ -78,6 +78,10 @@ export class DirectoryNames {
     return name ? this.withRole(userId, name) : null;
   }
 
+  isGuest(userId: number | null): boolean {
+    return this.guests.has(userId ?? 0);
+  }
+
   /** Guests type their own name, which may be a member's: "Amara Okafor (Guest)". */
   withRole(userId: number | null, name: string): string {
     const role = this.guests.get(userId ?? 0);

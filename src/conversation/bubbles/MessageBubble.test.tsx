@@ -158,19 +158,18 @@ it('names the colleague whom a card leads to, whatever name was typed on it', ()
 });
 
 it("says over a message that it comes from a guest, who may have a member's name", () => {
-  const people = ['Guest', 'Rescue lead'].map((role, place) => ({
-    id: 3 + place,
-    name: 'Amara',
-    handle: '',
-    role,
-  }));
+  const people = [
+    { id: 3, name: 'Amara', handle: '', role: 'Guest' },
+    { id: 4, name: 'Amara', handle: '', role: 'Rescue lead' },
+    { id: 5, name: 'Amara (Guest)', handle: '', role: 'Guest' },
+  ];
   DirectoryNames.instance.rememberAll(people);
   onTestFinished(() => DirectoryNames.instance.clear());
   const words = people.map(
     ({ id, name }) =>
       show({ senderId: id, sender: name, at: null }, { lastOfRun: false }).container.textContent,
   );
-  expect(words).toEqual(['AmaraAmara (Guest)Hello', 'AmaraHello']);
+  expect(words).toEqual(['AmaraAmara (Guest)Hello', 'AmaraHello', 'Amara (Guest)Amara (Guest)Hello']);
 });
 
 it.each([

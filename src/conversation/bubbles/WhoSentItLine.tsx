@@ -40,8 +40,8 @@ export function WhoSentItLine({ message }: { message: ChatMessage }) {
 
 /** With the word beside the name, since their face may be a member's, too. Empty for anybody else. */
 function guestIn({ mine, origin, senderId, sender }: ChatMessage): string {
-  const name = DirectoryNames.instance.withRole(senderId, sender);
-  return mine || origin === 'system' || name === sender ? '' : name;
+  const names = DirectoryNames.instance;
+  return mine || origin === 'system' || !names.isGuest(senderId) ? '' : names.withRole(senderId, sender);
 }
 
 function Urgency({ message }: { message: ChatMessage }) {
