@@ -118,8 +118,9 @@ it.each<[string, Floor, boolean, string, string | null]>([
   expect(model.floor.value.line).toBe(line);
 });
 
-it('calls whoever speaks as the directory does by now, and says that they are a guest', () => {
+it('calls whoever speaks as the directory does by now, also once they have left, and says that they are a guest', () => {
   const guest = Participant.fromJson({ socket_id: 's-guest', user_id: 90, name: 'Ada' });
+  DirectoryNames.instance.metOnTheChannel(guest ? [guest] : []);
   participants.state.next({ ...nobodyHere, participants: guest ? [guest] : [] });
   session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-guest' });
   expect(model.floor.value.line).toBe('Ada is speaking...');
@@ -130,6 +131,7 @@ it('calls whoever speaks as the directory does by now, and says that they are a 
   hearWhisper({ ...whisper, socketId: 's-guest' });
   expect(model.floor.value.line).toBe('Ada L. (Guest) is whispering to you...');
   participants.state.next(nobodyHere);
+  expect(model.floor.value.line).toBe('Ada L. (Guest) is speaking...');
 });
 
 it('says of their own talk that it is on, whoever begins to whisper to them meanwhile', () => {

@@ -140,7 +140,7 @@ export class TalkButtonModel {
     const target = on(whisperingTo);
     return {
       floor,
-      speaker: nameOf(floor, speaker),
+      speaker: nameOf(floor.name, floor.holderSocketId, speaker),
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
@@ -148,8 +148,10 @@ export class TalkButtonModel {
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
       // Until the end of their own talk, everybody hears them.
       whisperer:
-        whisper && !PttFloorControlState.isTheirTalk(floor) ? nameOf(whisper, on(whisper.socketId)) : null,
-      whispersTo: whisperingTo && nameOf({ name: target?.name ?? null }, target),
+        whisper && !PttFloorControlState.isTheirTalk(floor)
+          ? nameOf(whisper.name, whisper.socketId, on(whisper.socketId))
+          : null,
+      whispersTo: whisperingTo && nameOf(target?.name ?? null, whisperingTo, target),
       isCut: AudioRouteController.instance.speakerOutputMuted,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
@@ -167,9 +169,10 @@ export class TalkButtonModel {
   }
 }
 
-/** Under the name that they have now: some services keep the one with which somebody came. */
-function nameOf({ name }: { readonly name: SentName | null }, whose: Participant | undefined): string {
-  return DirectoryNames.instance.nameOr(name ?? '', whose?.userId ?? null);
+/** Under the name that they have now, also once they have left: some services keep the one with which somebody came. */
+function nameOf(name: SentName | null, socketId: string | null, whose: Participant | undefined): string {
+  const names = DirectoryNames.instance;
+  return names.nameOr(name ?? '', whose?.userId ?? names.whoseConnection(socketId ?? ''));
 }
 
 function update<T extends object>(subject: BehaviorSubject<T>, value: T): void {
