@@ -26,8 +26,8 @@ class RemoteSocket {
 
   constructor(address: string) {
     this.worker.onmessage = ({ data: news }: MessageEvent<SocketNews>) => {
-      if (news.type === 'pause') this.order(['next']);
-      else this[`on${news.type}`]?.(news);
+      if (news.type === 'messages') this.receive(news.texts);
+      else this[`on${news.type}`]?.({ type: news.type });
     };
     // It could not start, or could not even try the address. No socket will tell that it has closed.
     this.worker.onerror = (error) => {
@@ -44,6 +44,17 @@ class RemoteSocket {
 
   close(): void {
     this.order(['close']);
+  }
+
+  private receive(texts: readonly string[]): void {
+    for (const data of texts) {
+      try {
+        this.onmessage?.({ type: 'message', data });
+      } catch (error) {
+        reportError(error);
+      }
+    }
+    this.order(['next']);
   }
 
   private order(order: SocketOrder): void {

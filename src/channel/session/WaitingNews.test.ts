@@ -97,6 +97,14 @@ it('hands over a few at a time during a flood, and what is left of it together, 
   expect(news.takeTogether()).toEqual([]);
 });
 
+it('hands over nothing together with an answer that came before it', () => {
+  const news = new WaitingNews();
+  const answer = '431[{"ok":true}]';
+  for (const text of [jonas.reacts('a'), answer, mei.push()]) news.add(text);
+  expect(news.takeTogether()).toEqual([jonas.reacts('a'), answer]);
+  expect(news.takeTogether()).toEqual([mei.push()]);
+});
+
 it('has the lines of whoever writes without end wait for everything else, in their order', () => {
   const few = [mei.writes('One'), jonas.writes('Two'), mei.writes('Three')];
   const flood = Array.from({ length: 100 }, (_, n) => jonas.writes(`${n}`));

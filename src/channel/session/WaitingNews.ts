@@ -26,7 +26,7 @@ const mostInTurn = 20;
 const aPause = 200;
 /** Whoever calls for help meanwhile waits until the page is through with them. */
 const mostTogether = 50;
-/** To take these in is quick, but a slow phone may draw for a third of a second before it asks for more. */
+/** To deal with these is quick, but a slow phone may draw for a third of a second before it asks for more. */
 const aFew = 5;
 /** Of one person. The channel's chat keeps no more of their lines either. */
 const mostKept = 1000;
@@ -109,13 +109,20 @@ export class WaitingNews {
   }
 
   /**
-   * For a page that asks for more once it has drawn. While more comes, it gets a few at a time, and so hears of a call for help
+   * For a page that draws once after all of them. While more comes, it gets a few at a time, and so hears of a call for help
    * soon. Once a flood is over, what is left of it comes together: else the page would show for half a minute what was.
+   * An answer comes last: it is dealt with only a moment later, and what came after it is newer.
    */
   takeTogether(): string[] {
     const isOver = performance.now() - this.latestCameAt > aPause;
     const most = isOver ? mostTogether : aFew;
-    return Array.from({ length: Math.min(most, this.waiting.length) }, () => this.take() ?? '');
+    const texts: string[] = [];
+    while (texts.length < most && !texts.at(-1)?.startsWith('43')) {
+      const next = this.take();
+      if (next === undefined) break;
+      texts.push(next);
+    }
+    return texts;
   }
 
   take(): string | undefined {

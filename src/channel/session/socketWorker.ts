@@ -3,8 +3,9 @@ import { WaitingNews } from './WaitingNews.ts';
 /** A window's request to the socket that this worker keeps for it. It asks for the next messages once it has dealt with some. */
 export type SocketOrder = ['open' | 'send', string] | ['next'] | ['close'];
 
-/** What happens to the socket, with as much of its event as the window needs. After some messages comes a pause. */
-export type SocketNews = { type: 'open' | 'error' | 'close' | 'pause' } | { type: 'message'; data: string };
+/** What happens to the socket, with as much of its event as the window needs. */
+export type SocketNews =
+  { type: 'open' | 'error' | 'close' } | { type: 'messages'; texts: readonly string[] };
 
 const news = new WaitingNews();
 let isAwaited = true;
@@ -39,9 +40,7 @@ function handOver(): boolean {
   const texts = news.takeTogether();
   if (texts.length === 0) return false;
   isAwaited = false;
-  // Each by itself: an answer is dealt with to its end before the next event, which may be newer.
-  for (const data of texts) tell({ type: 'message', data });
-  tell({ type: 'pause' });
+  tell({ type: 'messages', texts });
   return true;
 }
 
