@@ -47,7 +47,7 @@ const stream: About = (payload) => {
   return id !== '' && `stream ${id}`;
 };
 
-/** After these, nothing that was told of it before matters. */
+/** After these, nothing that was told of it before matters, but for the first coming of a member. */
 const wholeNews: Readonly<Record<string, About>> = {
   'user-pushed-ptt-button': theFloor,
   'ptt-whispering': theirs('whisper'),
