@@ -32,7 +32,7 @@ it('asks until it is answered, keeps the list through a failure, and tells the c
 
 it('lets nobody follow them for long whom they have blocked on another device', async () => {
   const places = LivePlaceKeeper.of(chat.visit);
-  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600), 1);
+  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600, 'a'), 1);
   chat.answer = () => listOf();
   BlockedUsers.of(chat.visit).start(chat.visit);
   await vi.advanceTimersByTimeAsync(100_000);
@@ -61,7 +61,7 @@ it('lets nobody follow this device any more who was blocked on another one, once
   BlockedUsers.of(chat.visit).start(chat.visit);
   await vi.advanceTimersByTimeAsync(1);
   const places = LivePlaceKeeper.of(chat.visit);
-  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600), 1);
+  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600, 'a'), 1);
   const answers = [noNetwork, listOf(12)];
   chat.answer = (path) => (path === 'blocked' ? (answers.shift() ?? listOf(12)) : noNetwork);
   subject.cameBack?.blockedUsers?.({} as never);

@@ -27,7 +27,7 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 const share = (conversation: ConversationId, messageId: number, forSeconds: number) =>
-  keeper.sent(keeper.begin(conversation, forSeconds), messageId);
+  keeper.sent(keeper.begin(conversation, forSeconds, crypto.randomUUID()), messageId);
 
 async function reportedNext(): Promise<unknown[]> {
   await vi.advanceTimersByTimeAsync(10_000);
@@ -80,7 +80,7 @@ it.each([
   ['says that it may have arrived', { id: 90, live_location: null }, ['history'], [/^Colleagues may/]],
 ])('after the page was killed before the answer, %s', async (_what, listed, asked, said) => {
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReturnValue();
-  keeper.begin(team, 900);
+  keeper.begin(team, 900, 'a');
   const live_location = { sharing: true, seconds_left: 880 };
   const at = new Date(Date.now() + 5000).toISOString();
   const messages = listed ? [{ mine: true, at, live_location, ...listed }] : [];
@@ -101,6 +101,22 @@ it.each([
   warning.mock.lastCall?.[1]?.news?.wasSeen?.();
   await killAndWait();
   expect(told()).toEqual([...words, ...words]);
+});
+
+it('takes all tries of a share for one, and misses none of them at the next start', async () => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReturnValue();
+  const sharesAgain = (messageId: number) => keeper.sent(keeper.begin(team, 900, 'a'), messageId);
+  chat.answer = () => noNetwork;
+  sharesAgain(0);
+  sharesAgain(0);
+  sharesAgain(5);
+  chat.answer = (path) => answerWith(path === 'history' ? { messages: [] } : { sharing: true });
+  await chat.killThePage();
+  keeper = LivePlaceKeeper.of(chat.visit);
+  expect(await reportedNext()).toContain(5);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(warning).not.toHaveBeenCalled();
+  expect(await keeper.end()).toMatchObject({ kind: 'ok' });
 });
 
 it('looks for it once a minute where it may not read, and finds it when the right is back', async () => {
@@ -235,7 +251,7 @@ it('lets nobody who was blocked go on following, whatever the server answers, an
   share(jonas, 1, 900);
   share(team, 2, 900);
   share(jonas, 0, 300);
-  const beingSent = keeper.begin(jonas, 3600);
+  const beingSent = keeper.begin(jonas, 3600, 'a');
   const asked = () => chat.asked.splice(0).map(({ path, body }) => `${path} ${body.message_id ?? ''}`);
   chat.answer = () => ({ status: 503 });
   void BlockedUsers.of(chat.visit).block(12);

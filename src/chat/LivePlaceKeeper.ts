@@ -21,6 +21,8 @@ import { storedJson } from './storedJson.ts';
 
 interface Share {
   readonly conversationKey: string;
+  /** Under which it was sent. All its tries have the same, and come to one message. */
+  readonly clientKey: string;
   /** In milliseconds. */
   readonly since: number;
   readonly until: number;
@@ -101,13 +103,19 @@ export class LivePlaceKeeper {
     for (const { id, mine, liveLocation } of messages) {
       if (!mine || !liveLocation) continue;
       if (!liveLocation.sharing) this.hasEnded(id);
-      else if (!this.shares.has(id)) this.name(id, shareFor(conversation, liveLocation.secondsLeft));
+      else if (!this.shares.has(id)) this.name(id, keyOf(conversation), liveLocation.secondsLeft);
     }
   }
 
   /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
-  begin(conversation: ConversationId, forSeconds: number): Share {
-    const share = shareFor(conversation, forSeconds);
+  begin(conversation: ConversationId, forSeconds: number, clientKey: string): Share {
+    const share: Share = {
+      conversationKey: keyOf(conversation),
+      clientKey,
+      since: Date.now(),
+      until: Date.now() + forSeconds * 1000,
+      isOver: false,
+    };
     this.unnamed.set(share, conversation);
     this.save();
     return share;
@@ -152,16 +160,21 @@ export class LivePlaceKeeper {
     );
   }
 
-  /** An unnamed one is known by where it is, and when it ends. */
-  private name(messageId: number, { conversationKey, until }: Share): void {
-    const share = [...this.unnamed.keys()].find(
-      (one) => one.conversationKey === conversationKey && Math.abs(until - one.until) < minute,
+  /** An unnamed one is known by where it is, and when it ends. What the person wanted last counts. */
+  private name(messageId: number, conversationKey: string, secondsLeft: number): void {
+    const share = [...this.unnamed.keys()].findLast(
+      (one) =>
+        one.conversationKey === conversationKey &&
+        Math.abs(timeUntil(one.until) - secondsLeft * 1000) < minute,
     );
     if (share && this.unnamed.delete(share)) this.nowKnown(messageId, share);
   }
 
   private nowKnown(messageId: number | null, share: Share): void {
-    if (messageId !== null) this.shares.set(messageId, share);
+    if (messageId !== null) {
+      this.shares.set(messageId, share);
+      for (const one of this.unnamed.keys()) if (one.clientKey === share.clientKey) this.unnamed.delete(one);
+    }
     this.save();
   }
 
@@ -265,13 +278,6 @@ export class LivePlaceKeeper {
 const isIn = ({ conversationKey }: Share, conversation?: ConversationId): boolean =>
   !conversation || conversationKey === keyOf(conversation);
 
-const shareFor = (conversation: ConversationId, secondsLeft: number): Share => ({
-  conversationKey: keyOf(conversation),
-  since: Date.now(),
-  until: Date.now() + secondsLeft * 1000,
-  isOver: false,
-});
-
 function readShares(scopeId: string): Shares {
   const { unnamed, ...named } = readObject(storedJson(keyFor(scopeId))) ?? {};
   return {
@@ -294,7 +300,10 @@ function readShare(value: unknown): Share | null {
   const json = readObject(value);
   const conversationKey = readText(json?.conversationKey);
   const [since, until] = [readInt(json?.since) ?? 0, readInt(json?.until) ?? 0];
-  return conversationKey ? { conversationKey, since, until, isOver: json?.isOver === true } : null;
+  if (!conversationKey) return null;
+  // Earlier versions stored none.
+  const clientKey = readText(json?.clientKey) ?? crypto.randomUUID();
+  return { conversationKey, clientKey, since, until, isOver: json?.isOver === true };
 }
 
 function writeShares(scopeId: string, { named, unnamed }: Shares): Promise<void> {

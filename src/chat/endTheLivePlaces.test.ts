@@ -9,7 +9,7 @@ import { chat } from './start.ts';
 
 function shareFrom(visit: AccountVisit): void {
   const places = LivePlaceKeeper.of(visit);
-  places.sent(places.begin({ scope: 'team' }, 900), 5);
+  places.sent(places.begin({ scope: 'team' }, 900, 'a'), 5);
 }
 
 it('tells whoever shares where they are what came of it, also when their account has gone before the answer', async () => {
@@ -44,7 +44,7 @@ it('ends those without a name, too, and all of whoever was signing out when the 
     endTheLivePlaces,
     () => chat.forget?.({ ...account.visit, why: 'signedOut', wasInForce: true }, account.store),
   ]) {
-    LivePlaceKeeper.of(account.visit).begin({ scope: 'team' }, 900);
+    LivePlaceKeeper.of(account.visit).begin({ scope: 'team' }, 900, 'a');
     await signsOut();
     await account.killThePage();
     LivePlaceKeeper.of(account.visit);

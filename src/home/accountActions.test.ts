@@ -77,7 +77,7 @@ it('ends a call, a support session and live places on their own server before an
     incoming: false,
   });
   const places = LivePlaceKeeper.of(AccountVisit.current.value);
-  places.sent(places.begin({ scope: 'team' }, 900), 5);
+  places.sent(places.begin({ scope: 'team' }, 900, 'a'), 5);
   const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');
   await switchToAccount(device.store, ada ?? expect.fail('Ada has no session.'));
   expect(server.to('/calls/7/end')[0]).toMatchObject({ host: 'airport.example' });

@@ -9,7 +9,7 @@ it('lets nobody who is reported and blocked go on following while the report is 
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});
   const chat = await AccountInTest.start();
   const places = LivePlaceKeeper.of(chat.visit);
-  places.sent(places.begin({ scope: 'private', peer: 12 }, 900), 1);
+  places.sent(places.begin({ scope: 'private', peer: 12 }, 900, 'a'), 1);
   const answers = new Map<string, () => void>();
   chat.answer = (path) => new Promise((answer) => answers.set(path, () => answer(answerWith({}))));
   const jonas = { userId: 12, displayName: 'Jonas', canBlock: true, blockRefusedBecause: 'neither' } as const;

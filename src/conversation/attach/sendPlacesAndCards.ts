@@ -52,14 +52,19 @@ async function send(
   const { kind } = outgoing;
   const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
   const livePlaces = LivePlaceKeeper.of(thread.visit);
-  const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
   const sendIt = () =>
     SecondTries.of(thread.visit).send(
       `${keyOf(conversation)} ${kind} ${meant}`,
       clientKeyFor(outgoing.body, 0),
       async (clientKey) => {
+        const { forSeconds } = outgoing;
+        const share = forSeconds ? livePlaces.begin(conversation, forSeconds, clientKey) : null;
         await linesBefore;
-        return thread.chat.sendKind(conversation, { ...outgoing, clientKey });
+        const result = await thread.chat.sendKind(conversation, { ...outgoing, clientKey });
+        // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
+        // may have it all the same.
+        if (share) livePlaces.sent(share, mayHaveArrived(result) ? 0 : valueOrNull(result));
+        return result;
       },
       isTheSameFor,
     );
@@ -67,9 +72,6 @@ async function send(
   const result = await (kind === 'live_location'
     ? sendIt()
     : sayIfCutOff(thread.visit, { thing: kind }, sendIt));
-  // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
-  // may have it all the same.
-  if (share) livePlaces.sent(share, mayHaveArrived(result) ? 0 : valueOrNull(result));
   if (result.kind === 'dropped') return;
   if (result.kind === 'ok') return thread.attaching.showWhatArrived();
 
