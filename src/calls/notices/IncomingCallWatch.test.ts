@@ -104,6 +104,10 @@ it('rings beside what they do from the third call on that they turn down, so tha
     await here.pass(0);
   }
   expect([open, here.told()]).toEqual([[1, 1, 0], ['Mei is calling']]);
+  const card = AppNotifications.instance.showing.value[0];
+  AppNotifications.instance.remove(card?.id ?? -1);
+  await here.pass(3000);
+  expect([here.held(), here.told()]).toEqual([['ringing'], []]);
 });
 
 it('still shows who calls beside an open microphone to somebody who was away from the app for a while', async () => {

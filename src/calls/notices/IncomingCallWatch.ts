@@ -44,8 +44,8 @@ interface Ring {
   readonly flow: CallFlow;
   lastHeardAt: number;
   notice?: 'none' | 'silent' | 'felt';
-  /** Beside what comes first. Once put away, it stays away. */
-  hasACard?: boolean;
+  /** Beside what comes first. Once put away, it stays away, and nothing rings until the call's page is there. */
+  card?: 'shown' | 'putAway' | undefined;
 }
 
 /**
@@ -168,7 +168,7 @@ export class IncomingCallWatch {
     const { callId, isAsked } = ring.flow;
     const asked = turnOf('call');
     const turn = asked === 'now' && this.isOneOfMany(ring) ? 'soon' : asked;
-    const mayRing = turn === 'now' || turn === 'soon';
+    const mayRing = turn === 'now' || (turn === 'soon' && ring.card !== 'putAway');
     if (isAsked.value) ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
     else if (mayRing) ringtone.ringFor(callId);
     else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
@@ -194,20 +194,24 @@ export class IncomingCallWatch {
   }
 
   private showThePage(ring: Ring): void {
-    ring.hasACard = false;
+    ring.card = undefined;
     toasts.takeBack(cardKey);
     CallPage.open(ring.flow);
   }
 
   private showTheCard(ring: Ring): void {
-    if (ring.hasACard) return;
-    ring.hasACard = true;
+    if (ring.card) return;
+    ring.card = 'shown';
+    const wasSeen = () => {
+      ring.card = 'putAway';
+      this.announceAnew();
+    };
     toasts.show(t('call.beside', { name: ring.flow.call.peerName }), {
       icon: CallIcon,
       priority: this.isOneOfMany(ring) ? 'low' : 'high',
       dedupeKey: cardKey,
       duration: ringsAtMost,
-      waitsForThem: true,
+      news: { isKnown: () => false, wasSeen },
       whenLocked: true,
       actionLabel: t('call.open'),
       onAction: () => rings(ring) && this.showThePage(ring),
