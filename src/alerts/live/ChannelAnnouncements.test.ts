@@ -219,6 +219,27 @@ it('says "Guest" of a newcomer as soon as the directory does, on the same card',
   expect(AppNotifications.instance.showing.value[0]?.repeatCount.value).toBe(1);
 });
 
+it('tells of a hand that somebody raises on another device, once the first has left', async () => {
+  const { session, told } = await start();
+  const are = (...socketIds: string[]) =>
+    session.participantsUpdates.next(
+      socketIds.flatMap(
+        (socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? [],
+      ),
+    );
+  const handUp = (socketId: string) => {
+    const participants = Participant.fromJson({ name: 'Bo', socket_id: socketId, user_id: ids.Bo }) ?? [];
+    const message = { room: '1', name: 'Bo', socketId, status: true };
+    session.handStatusEvents.next({ message, participants: [participants].flat() });
+  };
+  are('phone', 'computer');
+  handUp('phone');
+  are('computer');
+  vi.advanceTimersByTime(121_000);
+  handUp('computer');
+  expect(told()).toEqual(Array(2).fill('Bo raised their hand'));
+});
+
 it('tells of a hand once, over breaks of either connection, and again once it was down', async () => {
   const { session, areHere, told } = await start();
   const hand = (status: boolean) => {

@@ -45,8 +45,8 @@ export class ChannelAnnouncements {
   private readonly store: SharedPrefsStorageService;
   private readonly saidKeys = new Map<string, number>();
   private readonly lastMoves = new Map<Who, Move>();
-  /** Whose hands are up, or were when a connection broke, and when that was. */
-  private readonly hands = new Map<Who, 'up' | number>();
+  /** Over which connection whose hands are up, or when that broke. */
+  private readonly hands = new Map<Who, string | number>();
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
@@ -69,6 +69,8 @@ export class ChannelAnnouncements {
     following.add(
       session.participantsUpdates.subscribe((participants) => {
         this.takeBackWhatIsNotSo(participants);
+        const connections = new Set<string | number>(participants.map(({ socketId }) => socketId ?? ''));
+        for (const [who, hand] of this.hands) if (!connections.has(hand)) this.lostSightOf(who);
         const { joined, left } = roster.next(participants);
         for (const one of joined) this.moved(one, 'in');
         for (const one of left) this.moved(one, 'out');
@@ -118,7 +120,6 @@ export class ChannelAnnouncements {
     const who = whoIs(userId, name);
     const card = `presence:${way}:${socketId}`;
     this.hasMoved(who, way);
-    if (way === 'out') this.lostSightOf(who);
     if (!this.isNews(`${saidAs}:${who}`)) return;
     this.lastMoves.set(who, { way, card, sentence });
     AudioPlayerHelper.playChannelPresence();
@@ -154,8 +155,8 @@ export class ChannelAnnouncements {
       return;
     }
     const before = this.hands.get(who) ?? Number.NEGATIVE_INFINITY;
-    this.hands.set(who, 'up');
-    if (before === 'up' || ago(before) < quietFor) return;
+    this.hands.set(who, socketId ?? '');
+    if (typeof before === 'string' || ago(before) < quietFor) return;
     AudioPlayerHelper.playHandRaised();
     const label = DirectoryNames.instance.label(userId, name);
     toasts.info(`${label} raised their hand`, { icon: BackHand, priority: 'low', dedupeKey: card });
@@ -163,7 +164,7 @@ export class ChannelAnnouncements {
 
   /** Whoever waits to be heard goes on waiting over a break, and raises their hand again by themselves. */
   private lostSightOf(who: Who): void {
-    if (this.hands.get(who) === 'up') this.hands.set(who, Date.now());
+    if (typeof this.hands.get(who) === 'string') this.hands.set(who, Date.now());
   }
 
   /** What happened there is no news where they are now. */
