@@ -95,7 +95,10 @@ it('says that a choice about calls waits for a server that lets nothing through,
   expect(settings.callsWaitForTheServer).toBe(true);
   expect(asked).toBeLessThan(80);
   isThrough = true;
-  await vi.advanceTimersByTimeAsync(60_000);
+  // Whoever chooses anew doesn't wait for that.
+  void settings.toggleCallsWhileOnAChannel(true);
+  void settings.toggleCallsWhileOnAChannel(false);
+  await vi.advanceTimersByTimeAsync(100);
   await asking;
   expect([settings.callsWaitForTheServer, settings.callsWhileOnAChannel]).toEqual([false, false]);
 });

@@ -1,3 +1,4 @@
+import { firstValueFrom, from, race, skip } from 'rxjs';
 import { Counter } from '../../Counter.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { pause } from '../../network/pause.ts';
@@ -93,7 +94,9 @@ async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> 
       else untold.delete(key);
       AccountChoices.changes.countUp();
     }
-    if (wasTaken === null) await pause(wait, visit?.signal);
+    // Whoever chooses anew wants it told now.
+    if (wasTaken === null)
+      await firstValueFrom(race(AccountChoices.changes.pipe(skip(1)), from(pause(wait, visit?.signal))));
     if (wasTaken) await store.setBoolValue(onServer, isOn);
     if (wasTaken !== null && store.getBoolValue(key, true) === isOn) {
       lastChoiceAt = performance.now();
