@@ -102,6 +102,8 @@ describe('signing in', () => {
   it.each([
     ['is refused', refusal(401, 'customer_auth_invalid_credentials'), 'denied', 'invalid_credentials'],
     ['waits for its device', refusal(403, 'customer_device_pending'), 'denied', 'device_pending'],
+    ['comes too often', refusal(429, 'customer_auth_too_many_attempts'), 'denied', 'invalid_credentials'],
+    ['is asked of a server in trouble', { status: 503 }, 'failed', undefined],
     ['reaches nobody', { fails: 'ERR_NETWORK' }, 'failed', undefined],
   ])(
     'that %s changes nothing for who is in',
