@@ -103,6 +103,15 @@ it.each([
   expect(told()).toEqual([...words, ...words]);
 });
 
+it('follows on a share that somebody began again after they had ended it', async () => {
+  const first = keeper.begin(team, 900, 'a');
+  await keeper.end(team);
+  const second = keeper.begin(team, 900, 'a');
+  keeper.sent(first, 5);
+  keeper.sent(second, 5);
+  expect(await reportedNext()).toEqual([5]);
+});
+
 it('takes all tries of a share for one, and misses none of them at the next start', async () => {
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReturnValue();
   const sharesAgain = (messageId: number) => keeper.sent(keeper.begin(team, 900, 'a'), messageId);
@@ -110,6 +119,8 @@ it('takes all tries of a share for one, and misses none of them at the next star
   sharesAgain(0);
   sharesAgain(0);
   sharesAgain(5);
+  // Its answer never comes.
+  keeper.begin(team, 900, 'a');
   chat.answer = (path) => answerWith(path === 'history' ? { messages: [] } : { sharing: true });
   await chat.killThePage();
   keeper = LivePlaceKeeper.of(chat.visit);

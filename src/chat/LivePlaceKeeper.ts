@@ -109,6 +109,12 @@ export class LivePlaceKeeper {
 
   /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
   begin(conversation: ConversationId, forSeconds: number, clientKey: string): Share {
+    const isIt = (one: Share) => one.clientKey === clientKey;
+    // An earlier try whose answer was lost has been found since.
+    const running = [...this.shares.values()].find((one) => isIt(one) && !one.isOver);
+    if (running) return running;
+    // Whoever shares it again wants it to go on.
+    for (const one of this.unnamed.keys()) one.isOver &&= !isIt(one);
     const share: Share = {
       conversationKey: keyOf(conversation),
       clientKey,
@@ -160,9 +166,9 @@ export class LivePlaceKeeper {
     );
   }
 
-  /** An unnamed one is known by where it is, and when it ends. What the person wanted last counts. */
+  /** An unnamed one is known by where it is, and when it ends. */
   private name(messageId: number, conversationKey: string, secondsLeft: number): void {
-    const share = [...this.unnamed.keys()].findLast(
+    const share = [...this.unnamed.keys()].find(
       (one) =>
         one.conversationKey === conversationKey &&
         Math.abs(timeUntil(one.until) - secondsLeft * 1000) < minute,
