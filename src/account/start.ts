@@ -10,6 +10,7 @@ import { CustomerAccountScope, copiedTexts } from './CustomerAccountScope.ts';
 import { ChannelListRepository } from './channels/ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
 import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
+import { AccountChoices } from './profile/AccountChoices.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
 import { SessionState } from './SessionState.ts';
@@ -64,7 +65,10 @@ export const account: SubjectStart = {
     accountScope: (_visit, { store }) => CustomerAccountScope.keepActiveAccountInStep(store, copiedTexts),
   },
 
-  accountSettled: { whatWasCutOff: sayWhatWasCutOff },
+  accountSettled: {
+    whatWasCutOff: sayWhatWasCutOff,
+    untoldChoices: (_visit, { store }) => AccountChoices.goOn(store),
+  },
 
   cameBack: {
     rights: () => AppPermissionsController.instance.refresh(),

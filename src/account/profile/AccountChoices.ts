@@ -1,4 +1,4 @@
-import { firstValueFrom, from, race, skip } from 'rxjs';
+import { firstValueFrom, race, skip } from 'rxjs';
 import { Counter } from '../../Counter.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { pause } from '../../network/pause.ts';
@@ -70,6 +70,12 @@ export const AccountChoices = {
       else if (isNews) void change(store, own(store, choice), isOn);
     }
   },
+
+  /** With what was chosen before this page began, and the server has yet to take. */
+  goOn(store: Store): void {
+    for (const choice of choices)
+      if (store.getBoolValue(own(store, `${choice}_to_tell`))) void tellTheServer(store, choice);
+  },
 };
 
 function change(store: Store, key: PlainKey, isOn: boolean): Promise<void> {
@@ -94,9 +100,9 @@ async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> 
       else untold.delete(key);
       AccountChoices.changes.countUp();
     }
-    // Whoever chooses anew wants it told now.
-    if (wasTaken === null)
-      await firstValueFrom(race(AccountChoices.changes.pipe(skip(1)), from(pause(wait, visit?.signal))));
+    // Whoever chooses anew, be it during the try, wants it told now.
+    if (wasTaken === null && store.getBoolValue(key, true) === isOn)
+      await firstValueFrom(race(AccountChoices.changes.pipe(skip(1)), pause(wait, visit?.signal)));
     if (wasTaken) await store.setBoolValue(onServer, isOn);
     if (wasTaken !== null && store.getBoolValue(key, true) === isOn) {
       lastChoiceAt = performance.now();
