@@ -62,6 +62,17 @@ it('a change whose answer got lost twice is looked up', async () => {
   expect(await service.setBio('Gate six')).toMatchObject({ saved: false, unsure: true });
 });
 
+it('a picture whose deletion is refused is deleted where the first answer got lost', async () => {
+  let pictures = [{ id: 7 }, { id: 8 }];
+  let asked = 0;
+  answer(({ url }) => {
+    if (url === '/profile/pictures') return { data: { data: { pictures } } };
+    pictures = [{ id: 8 }];
+    return ++asked === 1 ? { fails: 'ETIMEDOUT' } : refusal(422, 'picture_not_found');
+  });
+  expect([await service.deletePicture(7), await service.deletePicture(8)]).toEqual([true, false]);
+});
+
 it("takes a gateway's no neither for the server's nor for a colleague without pictures", async () => {
   const refused = async () => [
     (await service.setDisplayName('Ada L.')).refused,

@@ -191,9 +191,11 @@ export class CustomerProfileService {
   ): Promise<boolean | null> {
     const answer = await this.change(path, fields);
     if (answer.kind === 'dropped') return null;
-    if (!mayHaveBeenDone(answer)) return isDone(answer);
+    if (isDone(answer)) return true;
+    // Also after a no, which may be the answer to the second try of what the first has done.
     const now = await this.wholeProfile(asksAgainWithin);
-    return now && isSo(now);
+    if (!now) return mayHaveBeenDone(answer) ? null : false;
+    return isSo(now);
   }
 
   /** Sent again after a lost answer, since twice is the same as once. */
