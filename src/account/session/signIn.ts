@@ -169,9 +169,9 @@ function whereFrom(baseUrl: string, { panelCode, connectionCode }: WhichBranch) 
 /** In the server's words; null for a failure that says nothing about the person or the device. */
 function denialReason(error: unknown): string | null {
   if (!(error instanceof AccountRepositoryException)) return null;
-  const { code, means, errorState } = error;
+  const { code, means } = error;
   // Whoever has tried too often was turned away, too.
-  if (means.about === 'nothing' && errorState !== 'rateLimited') return null;
+  if (means.about === 'nothing' && !/too_many_attempts|guest_code_locked/.test(code)) return null;
   return /pending|approval|device/i.test(code) ? 'device_pending' : 'invalid_credentials';
 }
 
