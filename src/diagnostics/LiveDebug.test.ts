@@ -85,7 +85,11 @@ it('never streams a session that was refused, and lets no id leave its segment o
   const id = '../a?b';
   debug.heardFromPresence({ id, status: 'requested' });
   await debug.answer(false);
-  debug.heardFromPresence({ id, status: 'requested' });
+  for (const one of [debug, new LiveDebug()]) {
+    debug = one;
+    debug.heardFromPresence({ id, status: 'requested' });
+    expect(debug.asking).toBeNull();
+  }
   await stream(id);
   expect([debug.asking, debug.capturing]).toEqual([null, false]);
   expect(paths()).toEqual(['/..%2Fa%3Fb/answer', '/..%2Fa%3Fb/end']);

@@ -70,7 +70,7 @@ export class LiveDebug {
   private startIsWanted: (() => boolean)[] = [];
   private stopping: { upload: SessionUpload; done: Promise<void> } | null = null;
   /** By `keyOf`. */
-  private readonly answered = new Set<string>();
+  private readonly accepted = new Set<string>();
   private pressCorr: string | null = null;
   private lastPress: { corr: string; at: number } | null = null;
 
@@ -184,7 +184,8 @@ export class LiveDebug {
       else if (heard.id !== this.live?.session.id)
         void sayEnded(heard, 'app_stopped', AccountVisit.current.value);
     } else if (LiveDebugSession.isRequested(heard)) {
-      if (this.answered.has(keyOf(heard)) || heard.id === this.asking?.id) return;
+      const isAnswered = this.accepted.has(keyOf(heard)) || endedSessions.has(heard);
+      if (isAnswered || heard.id === this.asking?.id) return;
       this.asking = heard;
       this.notify();
     }
@@ -200,17 +201,15 @@ export class LiveDebug {
     const { asking } = this;
     if (!asking) return false;
     this.asking = null;
-    this.answered.add(keyOf(asking));
-    if (!accept) {
-      // No stays no, also where the server has called the session active, or does so later.
-      this.turnDown(asking);
-    }
+    if (accept) this.accepted.add(keyOf(asking));
+    // No stays no, also where the app begins anew, or the server calls the session active.
+    else this.turnDown(asking);
     this.notify();
     const reply = await askAboutSessions([asking.id, 'answer'], { body: { accept }, retries: true });
     if (!reply.ok) {
       this.why = reply.why;
       // Whoever said yes is asked again, should the server still wait for that.
-      if (accept) this.answered.delete(keyOf(asking));
+      if (accept) this.accepted.delete(keyOf(asking));
     }
     const session = reply.ok && accept ? activeIn(reply.data) : null;
     if (session) await this.begin(session);
