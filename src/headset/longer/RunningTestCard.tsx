@@ -51,7 +51,7 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
   }, [isReady]);
 
   const lines = PressLine.of(tests.rows);
-  const isForNothing = needsAChannel && lines.some(wasOffChannel);
+  const isForNothing = needsAChannel && !isJoined && lines.some(wasOffChannel);
   return (
     <section ref={card} tabIndex={-1} aria-label={HeadsetTest.title(test)} className={styles.running}>
       <SettingsCard title={numberedTitle(test)} trailing={<RunningChip />} testId="headset-check-run">
