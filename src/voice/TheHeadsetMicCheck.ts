@@ -48,8 +48,10 @@ export class TheHeadsetMicCheck {
     return answer;
   }
 
-  async state(): Promise<HeadsetMicCheckState> {
-    return readState(await audioModeChannel.callButtonCheck('state'));
+  /** Null once a channel or a call has taken the sound. */
+  async state(): Promise<HeadsetMicCheckState | null> {
+    const state = readState(await audioModeChannel.callButtonCheck('state'));
+    return this.isRunning ? state : null;
   }
 
   /** Gives what was seen in the end; nothing when no check is running. */

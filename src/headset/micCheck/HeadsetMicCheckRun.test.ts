@@ -5,11 +5,11 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 function begin({ headset = 'Ridge 200' as string | null, answer = 'ready', linkUp = true } = {}) {
-  const phone = { linkUp, seen: 0 };
+  const phone = { linkUp, seen: 0, isOurs: true };
   const stop = vi.fn(async () => phone);
   const remember = vi.fn(async () => {});
   const run = new HeadsetMicCheckRun(
-    { start: async () => answer, state: async () => phone, stop },
+    { start: async () => answer, state: async () => (phone.isOurs ? phone : null), stop },
     { connectedBluetoothHeadset: async () => headset, rememberHeadsetMicCheck: remember },
   );
   void run.open();
@@ -41,6 +41,15 @@ it.each([
   const { run } = begin(phone);
   await vi.advanceTimersByTimeAsync(0);
   expect(run.progress.value).toEqual({ stage: 'cannot', reason });
+});
+
+it('judges no headset whose check a call has ended', async () => {
+  const { run, remember, phone } = begin();
+  await vi.advanceTimersByTimeAsync(5000);
+  phone.isOurs = false;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(run.progress.value).toEqual({ stage: 'cannot', reason: 'busy' });
+  expect(remember).not.toHaveBeenCalled();
 });
 
 it('judges no headset whose check was cancelled', async () => {

@@ -72,8 +72,13 @@ export class HeadsetMicCheckRun {
   }
 
   private async look(): Promise<void> {
-    const { linkUp, seen } = await this.check.state();
+    const state = await this.check.state();
     if (this.running.closed) return;
+    if (!state) {
+      this.running.unsubscribe();
+      return this.cannotStart('busy');
+    }
+    const { linkUp, seen } = state;
     const presses = seen - this.baseline;
     if (this.stage === 'opening' && linkUp) this.enter('quiet');
     else if (this.stage === 'tapping' && presses > 0) this.enter('settling');
