@@ -1,5 +1,5 @@
 import { chooseFiles } from '../files/chooseFiles.ts';
-import { type HostAnswer, hostLink, whatItSaid } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { PhoneFiles } from '../PhoneFiles.ts';
 import { readText } from '../readers.ts';
@@ -14,15 +14,15 @@ export const cameraChannel = {
   async takePhoto(): Promise<File | null> {
     if (!inAndroidHost) return (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0] ?? null;
     const asked = { longestSide: 2560, quality: 88 };
-    return photoIn(await hostLink.call('corvane/camera', 'takePhoto', asked, longestWait));
+    return photoIn(whatItSaid(await hostLink.call('corvane/camera', 'takePhoto', asked, longestWait)));
   },
 
   /** One whose page was gone when it was taken. */
-  takeKept: async (): Promise<File | null> => photoIn(await hostLink.call('corvane/camera', 'takeKept')),
+  takeKept: async (): Promise<File | null> => photoIn(await hostLink.takeKept('corvane/camera', 'takeKept')),
 };
 
-async function photoIn(answer: HostAnswer): Promise<File | null> {
-  const path = readText(whatItSaid(answer));
+async function photoIn(told: unknown): Promise<File | null> {
+  const path = readText(told);
   if (!path) return null;
   const photo = await PhoneFiles.read(path);
   await PhoneFiles.remove(path, photo);
