@@ -1,6 +1,7 @@
 import type { AxiosResponse } from 'axios';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
@@ -16,6 +17,8 @@ async function targetsIn(body: JsonObject, status = 200) {
 }
 
 it('reads what can be read of the colleagues, in their order', async () => {
+  DirectoryNames.instance.rememberAll([{ id: 3, name: '', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
   const targets = [
     { user_id: 9, name: '  ', position: { lat: '1', lng: 2, source: 'area' } },
     7,
@@ -32,7 +35,7 @@ it('reads what can be read of the colleagues, in their order', async () => {
     { userId: 9, name: 'Unknown', scope: null, position: null, source: 'area' },
     {
       userId: 3,
-      name: ' Kim ',
+      name: 'Kim (Guest)',
       scope: 'Valley',
       position: { lat: 1, lng: 2, ageSeconds: 59, accuracyM: 8 },
       source: null,

@@ -1,4 +1,5 @@
 import { readObject } from '../../host/readers.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, realAt } from '../../messages/fields.ts';
 import { type JsonObject, unreadable } from '../../network/contractReaders.ts';
 import { readPlace } from '../../network/readPlace.ts';
@@ -26,11 +27,12 @@ export const FinderTarget = {
   /** Throws a SyntaxError for a field of the wrong type: nobody walks by a guess. */
   fromJson(json: JsonObject): FinderTarget {
     const place = readObject(json.position) ?? {};
-    const name = textOrNull(json, 'name');
+    const userId = intAt(json, 'user_id') ?? 0;
+    const name = textOrNull(json, 'name') ?? '';
     intAt(place, 'observed_by');
     return {
-      userId: intAt(json, 'user_id') ?? 0,
-      name: name?.trim() ? name : 'Unknown',
+      userId,
+      name: DirectoryNames.instance.nameOr(name, userId) || 'Unknown',
       scope: textOrNull(json, 'scope'),
       position: positionIn(place),
       source: textOrNull(place, 'source'),
