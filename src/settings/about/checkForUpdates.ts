@@ -1,6 +1,8 @@
 import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
+export const updateServiceIsAway = 'Could not reach the update service. Try again in a moment.';
+
 /** Asks now, and tells what came of it to somebody who still waits. */
 export async function checkForUpdates(isStillWanted: () => boolean): Promise<void> {
   const answer = await AnUpdateOnOffer.ask(true);
@@ -11,5 +13,5 @@ export async function checkForUpdates(isStillWanted: () => boolean): Promise<voi
     const where = AnUpdateOnOffer.worthOffering ? ' It is offered on your own page.' : '';
     toasts.info(`Version ${version} is out.${where}`);
   } else if (heardNow) toasts.success('This is the newest version.');
-  else toasts.warning('Could not reach the update service. Try again in a moment.');
+  else toasts.warning(updateServiceIsAway);
 }

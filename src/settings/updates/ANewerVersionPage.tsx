@@ -13,6 +13,8 @@ import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { updateServiceIsAway } from '../about/checkForUpdates.ts';
 import styles from './ANewerVersionPage.module.css';
 import { takeADownload } from './takeADownload.ts';
 import { useUpdateOnOffer } from './useUpdateOnOffer.ts';
@@ -27,10 +29,25 @@ export function ANewerVersionPage() {
         <Details {...offer} />
       ) : (
         <div data-testid="new-version-nothing-waiting">
-          <CenteredNote icon={UpToDateIcon} body="This app is up to date" />
+          <WhyNothingWaits />
         </div>
       )}
     </SettingsScaffold>
+  );
+}
+
+function WhyNothingWaits() {
+  const { needed, signerNote, heardNow } = useValue(AnUpdateOnOffer.latest).fields;
+  if (needed) {
+    const why = signerNote
+      ? t('gate.update.unknownSigner', { signer: signerNote })
+      : t('gate.update.nowhereYet');
+    return <CenteredNote icon={UpdateIcon} body={why} />;
+  }
+  return heardNow ? (
+    <CenteredNote icon={UpToDateIcon} body="This app is up to date" />
+  ) : (
+    <CenteredNote icon={UpdateIcon} body={updateServiceIsAway} />
   );
 }
 
