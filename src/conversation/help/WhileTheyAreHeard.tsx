@@ -3,12 +3,16 @@ import CheckIcon from '~icons/material-symbols/check-circle-rounded';
 import MicIcon from '~icons/material-symbols/mic-rounded';
 import SendIcon from '~icons/material-symbols/send-rounded';
 import type { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
+import { atMost } from '../../host/atMost.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { SentCall } from './askForHelp.tsx';
 import styles from './WhileTheyAreHeard.module.css';
+
+/** On a dead line the first try takes two minutes. What comes of it is told without this page. */
+const waitsAtMost = 3000;
 
 interface WhileTheyAreHeardProps {
   minute: AMinuteOfTheirVoice;
@@ -27,7 +31,7 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
   }, [isRecording, isSending, close]);
 
   useEffect(() => {
-    if (isSending) void minute.stopEarly().finally(() => close());
+    if (isSending) void atMost(waitsAtMost, minute.stopEarly(), undefined).finally(() => close());
   }, [isSending, minute, close]);
 
   useBackStop(() => {
