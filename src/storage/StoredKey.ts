@@ -30,6 +30,7 @@ type PlainName =
   | 'avatar_privacy'
   | 'battery_limits_asked'
   | 'branch_for_address'
+  | 'call_declined_here'
   | 'call_notice_pending_action'
   | 'call_ringback'
   | 'call_ringing_now'

@@ -5,6 +5,7 @@ import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNot
 import { ChannelInvitesService } from '../../calls/invites/ChannelInvitesService.ts';
 import { InvitePress } from '../../calls/invites/InvitePress.ts';
 import { CallNotifications, isOfACall, pendingPressKey } from '../../calls/notices/CallNotifications.ts';
+import { noteTheDecline } from '../../calls/notices/writtenRing.ts';
 import type { NotificationPress } from '../../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
@@ -31,6 +32,7 @@ async function actOnTheCall(callId: string, action: string, store: Store): Promi
   const press = `${action}|${callId}`;
   await store.setStringValue(pendingPressKey, press);
   if (action !== 'decline') return;
+  await noteTheDecline(store, callId);
   // First, since a server that is out of reach takes its time.
   await CallNotifications.instance.takeDownAnyRing(store);
   // The page is closed once this ends, and its requests with it.

@@ -6,6 +6,7 @@ import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOve
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { isWriting } from '../../ui/isWriting.ts';
 import { dismissPushedPages, openPages, setOpenPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
@@ -24,6 +25,7 @@ import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
 import { IncomingCallWatch } from './IncomingCallWatch.ts';
 import { pressesTakenUp } from './pressesTakenUp.fixture.ts';
+import { wasDeclinedHere } from './writtenRing.ts';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
@@ -242,6 +244,8 @@ it.each(['resumed', 'hidden'] as const)(
     CallNotifications.takeResponse({ actionId: 'decline', payload: '7' });
     await here.pass(10_000);
     expect([here.held(), titles(), openPages.value, here.asked('reject')]).toEqual([['free'], [], [], 1]);
+    // Neither does the phone's unseen page.
+    expect(wasDeclinedHere(prefs(), '7')).toBe(true);
   },
 );
 

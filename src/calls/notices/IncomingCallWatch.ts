@@ -23,7 +23,7 @@ import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { type CallNoticePress, CallNotifications, isRingSwitchedOff } from './CallNotifications.ts';
 import { type RingStopped, RingtoneController } from './RingtoneController.ts';
-import { lastRingId, ringingRightNow, ringKey } from './writtenRing.ts';
+import { lastRingId, noteTheDecline, ringingRightNow, ringKey } from './writtenRing.ts';
 
 const asksEvery = 3000;
 
@@ -157,7 +157,10 @@ export class IncomingCallWatch {
   private fallSilentWith({ callId, call, state, isAsked }: CallFlow): void {
     isAsked.pipe(skip(1)).subscribe(() => this.announceAnew());
     state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
-      if (stage === 'declined') TurnedDown.of(this.visit).note(call.peerId || call.peerName);
+      if (stage === 'declined') {
+        TurnedDown.of(this.visit).note(call.peerId || call.peerName);
+        void noteTheDecline(prefs(), callId);
+      }
       ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
       toasts.takeBack(cardKey);
       void notices.takeDownAnyRing();

@@ -7,6 +7,9 @@ import { CallState } from '../records/CallState.ts';
 export const ringKey = 'call_ringing_now';
 const callIdKey = 'call_watch_last_ring';
 const freshFor = 60_000;
+const declinedKey = 'call_declined_here';
+/** Another server may give the same id one day. */
+const staysDeclinedFor = 600_000;
 
 export async function writeTheRingDown(store: SharedPrefsStorageService, call: CallState): Promise<void> {
   await write(store, call.callId, JSON.stringify({ at: Date.now(), call: CallState.toJson(call) }));
@@ -28,6 +31,15 @@ export const hasARingOutlivedItsCall = (store: SharedPrefsStorageService): boole
 /** Of a ring that has not been taken down, however old. Empty when there is none. */
 export const lastRingId = (store: SharedPrefsStorageService): string =>
   store.getStringValue(callIdKey)?.trim() || (ringingRightNow(store)?.callId ?? '');
+
+/** Until the server has heard of it, it goes on naming the call, and nothing here may ring for that again. */
+export const noteTheDecline = (store: SharedPrefsStorageService, callId: string): Promise<void> =>
+  store.setStringValue(declinedKey, JSON.stringify({ at: Date.now(), callId }));
+
+export function wasDeclinedHere(store: SharedPrefsStorageService, callId: string): boolean {
+  const declined = readObject(readJson(store.getStringValue(declinedKey)));
+  return declined?.callId === callId && ago(readInt(declined.at) ?? 0) <= staysDeclinedFor;
+}
 
 /** A store that fails must not keep a phone from ringing, or from falling silent. */
 const write = (store: SharedPrefsStorageService, callId: string, ring: string) =>
