@@ -25,7 +25,7 @@ import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
 import { IncomingCallWatch } from './IncomingCallWatch.ts';
 import { pressesTakenUp } from './pressesTakenUp.fixture.ts';
-import { wasDeclinedHere } from './writtenRing.ts';
+import { noteTheDecline, wasDeclinedHere } from './writtenRing.ts';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
@@ -248,6 +248,13 @@ it.each(['resumed', 'hidden'] as const)(
     expect(wasDeclinedHere(prefs(), '7')).toBe(true);
   },
 );
+
+it('tells a decline again that was lost with the page, and does not ring for it', async () => {
+  await noteTheDecline(prefs(), '7');
+  await comeUp('resumed');
+  await here.pass(0);
+  expect([here.held(), openPages.value, here.asked('reject')]).toEqual([['free'], [], 1]);
+});
 
 it.each([
   ['cancelled', ['Missed call from Mei']],

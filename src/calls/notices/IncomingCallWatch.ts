@@ -23,7 +23,7 @@ import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { type CallNoticePress, CallNotifications, isRingSwitchedOff } from './CallNotifications.ts';
 import { type RingStopped, RingtoneController } from './RingtoneController.ts';
-import { lastRingId, noteTheDecline, ringingRightNow, ringKey } from './writtenRing.ts';
+import { lastRingId, noteTheDecline, ringingRightNow, ringKey, wasDeclinedHere } from './writtenRing.ts';
 
 const asksEvery = 3000;
 
@@ -125,7 +125,9 @@ export class IncomingCallWatch {
     if (during.isOver || (before && !this.ring)) return;
     if (call && CallState.isRinging(call)) {
       const ring = this.takeOn(call);
-      if (ring) this.announce(ring);
+      // The page that was told "Decline" may be gone, and its no with it.
+      if (ring && wasDeclinedHere(prefs(), call.callId)) void ring.flow.hangUp();
+      else if (ring) this.announce(ring);
     } else if (reachable ? before === this.ring : this.hasOutlivedItsCall) await this.takeDown();
   }
 
@@ -156,11 +158,11 @@ export class IncomingCallWatch {
   /** Whatever becomes of it. Whoever is asked something before they answer hears that, and no ring. */
   private fallSilentWith({ callId, call, state, isAsked }: CallFlow): void {
     isAsked.pipe(skip(1)).subscribe(() => this.announceAnew());
+    state
+      .pipe(filter(({ stage }) => stage === 'declined'))
+      .subscribe(() => void noteTheDecline(prefs(), callId));
     state.pipe(first(({ stage }) => stage !== 'ringing')).subscribe(({ stage }) => {
-      if (stage === 'declined') {
-        TurnedDown.of(this.visit).note(call.peerId || call.peerName);
-        void noteTheDecline(prefs(), callId);
-      }
+      if (stage === 'declined') TurnedDown.of(this.visit).note(call.peerId || call.peerName);
       ringtone.stopIfItIsFor(callId, whyItIsSilent[stage] ?? 'theCallIsOver');
       toasts.takeBack(cardKey);
       void notices.takeDownAnyRing();
