@@ -141,7 +141,10 @@ export class LivePlaceKeeper {
     const shares = [...this.unnamed.keys(), ...this.shares.values()].filter(
       (share) => !share.isOver && isIn(share, conversation),
     );
-    for (const share of shares) share.isOver = true;
+    for (const share of shares) {
+      share.isOver = true;
+      if (!this.unnamed.has(share)) this.nextIsANewOne(share);
+    }
     if (shares.length > 0) this.save();
     const result = await this.stopAll(conversation);
     return maySomeGoOn ? { kind: 'offline' } : result;
@@ -195,8 +198,12 @@ export class LivePlaceKeeper {
     if (!share) return;
     this.shares.delete(messageId);
     this.save();
-    // Or the next one would be taken for a second try of this one, which nobody can follow any more.
-    SecondTries.of(this.visit).forget(`${share.conversationKey} live_location`);
+    this.nextIsANewOne(share);
+  }
+
+  /** And no second try of this one, which nobody can follow any more. */
+  private nextIsANewOne({ conversationKey }: Share): void {
+    SecondTries.of(this.visit).forget(`${conversationKey} live_location`);
   }
 
   private save(): void {
