@@ -92,7 +92,9 @@ it('never streams a session that was refused, and lets no id leave its segment o
   }
   await stream(id);
   expect([debug.asking, debug.capturing]).toEqual([null, false]);
-  expect(paths()).toEqual(['/..%2Fa%3Fb/answer', '/..%2Fa%3Fb/end']);
+  // The server still asks, so it hears the no again.
+  const no = '/..%2Fa%3Fb/answer';
+  expect(paths()).toEqual([no, no, no, '/..%2Fa%3Fb/end']);
 });
 
 it('asks again where a yes did not reach the server', async () => {

@@ -184,8 +184,9 @@ export class LiveDebug {
       else if (heard.id !== this.live?.session.id)
         void sayEnded(heard, 'app_stopped', AccountVisit.current.value);
     } else if (LiveDebugSession.isRequested(heard)) {
-      const isAnswered = this.accepted.has(keyOf(heard)) || endedSessions.has(heard);
-      if (isAnswered || heard.id === this.asking?.id) return;
+      if (endedSessions.has(heard))
+        return void askAboutSessions([heard.id, 'answer'], { body: { accept: false } });
+      if (this.accepted.has(keyOf(heard)) || heard.id === this.asking?.id) return;
       this.asking = heard;
       this.notify();
     }
