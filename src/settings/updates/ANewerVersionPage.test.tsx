@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateAnswer } from '../../reporting/updates/AppUpdateAnswer.ts';
@@ -27,12 +27,13 @@ it.each([
   { fields: { needed: true, version: '9.9.0' }, said: ['optional', 'offer'] },
   { fields: { needed: true, must: true, version: '9.9.0' }, said: ['offer'] },
   { fields: { needed: true, version: '9.9.0', heardNow: true }, inTheApp: true, said: ['nowhere'] },
-])('says $said with the answer $fields', ({ fields, said, inTheApp = false }) => {
+])('says $said with the answer $fields', async ({ fields, said, inTheApp = false }) => {
   host.inAndroidHost = inTheApp;
   const answer = new AppUpdateAnswer(fields);
   vi.spyOn(AnUpdateOnOffer, 'ask').mockResolvedValue(answer);
   AnUpdateOnOffer.heard(answer);
   render(<ANewerVersionPage />);
+  await act(async () => {});
   const shown = Object.entries(words).flatMap(([key, text]) => (screen.queryByText(text) ? key : []));
   expect(shown).toEqual(said);
 });

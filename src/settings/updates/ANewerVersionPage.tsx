@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import UpToDateIcon from '~icons/material-symbols/check-circle-outline-rounded';
 import DownloadIcon from '~icons/material-symbols/download-rounded';
 import StoreIcon from '~icons/material-symbols/storefront-outline-rounded';
@@ -22,21 +22,22 @@ import { useUpdateOnOffer } from './useUpdateOnOffer.ts';
 export function ANewerVersionPage() {
   const offer = useUpdateOnOffer();
   // The news of a version may be newer than the last answer.
-  useEffect(() => void AnUpdateOnOffer.ask(), []);
+  const [isAsking, setIsAsking] = useState(true);
+  useEffect(() => void AnUpdateOnOffer.ask().finally(() => setIsAsking(false)), []);
   return (
     <SettingsScaffold title="New version">
       {offer ? (
         <Details {...offer} />
       ) : (
         <div data-testid="new-version-nothing-waiting">
-          <WhyNothingWaits />
+          <WhyNothingWaits isAsking={isAsking} />
         </div>
       )}
     </SettingsScaffold>
   );
 }
 
-function WhyNothingWaits() {
+function WhyNothingWaits({ isAsking }: { isAsking: boolean }) {
   const { needed, signerNote, heardNow } = useValue(AnUpdateOnOffer.latest).fields;
   if (needed) {
     const why = signerNote
@@ -44,11 +45,8 @@ function WhyNothingWaits() {
       : t('gate.update.nowhereYet');
     return <CenteredNote icon={UpdateIcon} body={why} />;
   }
-  return heardNow ? (
-    <CenteredNote icon={UpToDateIcon} body="This app is up to date" />
-  ) : (
-    <CenteredNote icon={UpdateIcon} body={updateServiceIsAway} />
-  );
+  if (heardNow) return <CenteredNote icon={UpToDateIcon} body="This app is up to date" />;
+  return isAsking ? null : <CenteredNote icon={UpdateIcon} body={updateServiceIsAway} />;
 }
 
 function Details({
