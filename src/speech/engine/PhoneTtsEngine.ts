@@ -6,6 +6,8 @@ const stopsWithin = 400;
 
 /** The device's speech engine with its answers read: a question that it does not answer gives null. */
 export class PhoneTtsEngine {
+  /** It stays with the last one. Until the first, it speaks as the device is set. */
+  wasGivenALanguage = false;
   private readonly device: TextToSpeech;
   private current: { ended: Promise<unknown>; isStopped: boolean } | null = null;
 
@@ -43,6 +45,7 @@ export class PhoneTtsEngine {
   }
 
   setLanguage(tag: string): Promise<void> {
+    this.wasGivenALanguage = true;
     return this.device.setLanguage(tag);
   }
 

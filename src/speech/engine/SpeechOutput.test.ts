@@ -56,6 +56,17 @@ describe('voices', () => {
     expect(await say('Hello سلام')).toEqual(['en-US: Hello', 'fa-IR: سلام']);
   });
 
+  it("are the device's again after the person's choice is taken back, whether it has read or not", async () => {
+    const { say, store, device, output } = await phoneWith('en-US', 'fa-IR');
+    device.isLanguageAvailable = device.isLanguageInstalled = async () => true;
+    for (const text of ['', 'آتش']) {
+      await output.setLanguage('fa-IR');
+      if (text) expect(await say(text)).toEqual([`fa-IR: ${text}`]);
+      await store.removeKey('tts_language');
+      expect.soft(await say('Fire')).toEqual(['en-US: Fire']);
+    }
+  });
+
   it("fall back on the nearest or the person's own, which support is told", async () => {
     const { say, device, missing, output } = await phoneWith('en-US', 'no-NO');
     device.voices.push({ locale: 'fa-IR', features: ['notInstalled'] });

@@ -16,7 +16,6 @@ export class VoiceChoice {
   private readonly voices: DeviceVoices;
   /** The language chosen in the settings, or the empty text. */
   private readonly chosen: () => string;
-  private isBorrowed = false;
   private readonly notedAsMissing = new Set<string>();
 
   constructor(engine: PhoneTtsEngine, voices: DeviceVoices, chosen: () => string) {
@@ -35,7 +34,6 @@ export class VoiceChoice {
     if (!tag) return this.selectOwnVoice();
     try {
       await this.engine.setLanguage(tag);
-      this.isBorrowed = true;
     } catch (failure) {
       this.voices.wasRefused(tag);
       this.noVoiceFor(language, null, failure);
@@ -46,13 +44,11 @@ export class VoiceChoice {
   /** For an item that names its voice itself. */
   async borrow(tag: string): Promise<void> {
     await quietly(() => this.engine.setLanguage(tag));
-    this.isBorrowed = true;
   }
 
   async selectOwnVoice(): Promise<void> {
-    const ofTheDevice = this.isBorrowed && deviceLanguage();
+    const ofTheDevice = this.engine.wasGivenALanguage && deviceLanguage();
     const tag = this.chosen() || (ofTheDevice && withARegion(ofTheDevice));
-    this.isBorrowed = false;
     if (tag) await quietly(() => this.engine.setLanguage(tag));
   }
 
