@@ -19,11 +19,18 @@ interface Chosen {
 }
 
 /** Does what was chosen and says how it went. False when the report did not go: then nobody is blocked either. */
-export async function reportOrBlock(
+export function reportOrBlock(person: PersonInQuestion, chosen: Chosen): Promise<boolean> {
+  const visit = AccountVisit.current.value;
+  const work = () => carryOut(visit, person, chosen);
+  // The block waits for the report, which may take a minute.
+  return chosen.action === 'report' ? work() : sayIfCutOff(visit, { thing: 'block' }, work);
+}
+
+async function carryOut(
+  visit: AccountVisit | null,
   { userId, displayName }: PersonInQuestion,
   { action, reason, note }: Chosen,
 ): Promise<boolean> {
-  const visit = AccountVisit.current.value;
   const toasts = AppNotifications.instance;
   const blocked = BlockedUsers.of(visit);
   // Whoever is followed live can't wait for a report that takes long or fails.

@@ -14,6 +14,7 @@ const words = {
   contact: ['chat.cutOff.contact', 'chat.cutOff.contacts'],
   forwarded: ['chat.cutOff.forwarded', 'chat.cutOff.forwarded'],
   report: ['chat.cutOff.report', 'chat.cutOff.report'],
+  block: ['chat.cutOff.block', 'chat.cutOff.block'],
   password: ['chat.cutOff.password', 'chat.cutOff.password'],
 } as const satisfies Readonly<Record<string, readonly [AnyTextKey, AnyTextKey]>>;
 

@@ -59,6 +59,14 @@ it('blocks once, and neither an older card nor a failed reload undoes it', async
   expect(BlockedUsers.of(chat.visit).isBlocked(3)).toBe(true);
 });
 
+it('says after a killed page that a block may not have arrived', async () => {
+  const { chat, profile } = await meiIsShown();
+  chat.answer = () => new Promise(() => {});
+  void profile.toggleBlock();
+  await chat.killThePage();
+  expect(toasts()).toContain('This may not have arrived: the block on a colleague.');
+});
+
 it('says why a block did not happen, and learns that the colleague now ranks higher', async () => {
   const { chat, profile } = await meiIsShown();
   chat.answer = () => noNetwork;

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -47,7 +48,9 @@ export class PublicProfile {
     const { userId } = this;
     const blockedUsers = BlockedUsers.of(this.visit);
     this.set({ busy: true });
-    const result = await (card.blocked ? blockedUsers.unblock(userId) : blockedUsers.block(userId));
+    const result = await (card.blocked
+      ? blockedUsers.unblock(userId)
+      : sayIfCutOff(this.visit, { thing: 'block' }, () => blockedUsers.block(userId)));
     this.set({ busy: false });
     if (this.visit.isOver) return;
 

@@ -18,6 +18,7 @@ export const chat = {
   'cutOff.contacts': '{count} cards',
   'cutOff.forwarded': 'what you passed on',
   'cutOff.report': 'your report',
+  'cutOff.block': 'the block on a colleague',
   'cutOff.password': 'your new password',
   photoGoesOn: 'The photo that you took is being sent.',
   noPhotoCameBack: 'No photo came back from the camera.',

@@ -18,6 +18,7 @@ export const chat = {
   'cutOff.contacts': '{count} کارت همکار',
   'cutOff.forwarded': 'آنچه بازفرستادید',
   'cutOff.report': 'گزارش شما',
+  'cutOff.block': 'مسدود کردن یک همکار',
   'cutOff.password': 'گذرواژه جدید شما',
   photoGoesOn: 'عکسی که گرفتید در حال ارسال است.',
   noPhotoCameBack: 'هیچ عکسی از دوربین برنگشت.',
