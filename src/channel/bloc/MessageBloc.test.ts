@@ -4,6 +4,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
+import { Participant } from '../records/Participant.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import type { PttMessage } from '../records/PttMessage.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
@@ -27,8 +28,13 @@ function onAChannel() {
     privateMessages.next({ ...from('me', text), receiver });
     return true;
   });
+  const participants = ['kim', 'kim again', 'mei'].map(
+    (id) => Participant.fromJson({ socket_id: id }) ?? expect.fail(),
+  );
   const bloc = new MessageBloc({
     ...noSocketRepository,
+    participants,
+    isOwnSocket: (id) => id === 'me',
     messages,
     privateMessages,
     message,
@@ -64,14 +70,19 @@ it('shows every message, a second "Help" too, but an own one only once', async (
   expect(message).toHaveBeenCalledWith('me', 'Help');
 });
 
-it('keeps private messages apart, by the same rule', async () => {
+it('keeps private messages apart, and shows an own one once, over however many connections it goes', async () => {
+  sessionHooks.fill({ ...noSessionHooks, whoIsOver: (id) => id?.split(' ')[0] ?? '' });
+  onTestFinished(() => sessionHooks.fill(noSessionHooks));
   const { bloc, privateMessages, privateMessage } = onAChannel();
   await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver: 'kim' });
   privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
   privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
   expect(bloc.privateMessages.map(({ receiver }) => receiver)).toEqual(['kim', 'me', 'me']);
   expect(bloc.messages).toEqual([]);
-  expect(privateMessage).toHaveBeenCalledWith('Help', 'kim');
+  expect(privateMessage.mock.calls).toEqual([
+    ['Help', 'kim'],
+    ['Help', 'kim again'],
+  ]);
 
   bloc.close();
   privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
@@ -107,6 +118,13 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   await bloc.sendMessage(from('me', 'Here'));
   expect(bloc.messages).toEqual([from('me', 'Here')]);
   expect(playSent).toHaveBeenCalledOnce();
+});
+
+it('says that a private message was not sent when its receiver has left', async () => {
+  const error = vi.spyOn(AppNotifications.instance, 'error');
+  const { bloc } = onAChannel();
+  await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver: 'jonas' });
+  expect([bloc.privateMessages, error.mock.lastCall]).toEqual([[], [t('ptt.messageNotSent')]]);
 });
 
 it('keeps what others wrote, however much one person writes, under whatever name and over however many connections', () => {

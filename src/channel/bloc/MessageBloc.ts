@@ -29,8 +29,8 @@ export class MessageBloc {
 
   private readonly session: SocketRepository;
   private readonly following: Subscription;
-  private toChannel = new Conversation<PttMessage>();
-  private toMember = new Conversation<PrivatePttMessage>();
+  private toChannel = new Conversation();
+  private toMembers: readonly PrivatePttMessage[] = [];
 
   constructor(session: SocketRepository) {
     this.session = session;
@@ -43,7 +43,7 @@ export class MessageBloc {
   }
 
   get privateMessages(): readonly PrivatePttMessage[] {
-    return this.toMember.messages;
+    return this.toMembers;
   }
 
   /** Whether this is the sender's or receiver's id of this person, also from before a break. */
@@ -59,11 +59,20 @@ export class MessageBloc {
     this.tell(hasArrived || isSent, { kind: 'SocketMessageSent' });
   }
 
+  /** The receiver may be any connection that the member has, or had. */
   async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
-    const { toMember } = this;
-    toMember.write(message);
-    const isSent = await this.session.privateMessage(message.message, message.receiver);
-    this.tell(isSent || !toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
+    this.toMembers = [...this.toMembers, message];
+    const { session } = this;
+    const { whoIsOver } = sessionHooks.all;
+    const member = whoIsOver(message.receiver);
+    // All that they have now: the service counts a broken one for a while, and another device may lie elsewhere.
+    const receivers = session.participants.flatMap(({ socketId }) =>
+      socketId && whoIsOver(socketId) === member ? [socketId] : [],
+    );
+    const sent = await Promise.all(receivers.map((id) => session.privateMessage(message.message, id)));
+    const isSent = sent.includes(true);
+    if (!isSent) this.toMembers = this.toMembers.filter((one) => one !== message);
+    this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
   }
 
   /** A screen that has shown the newest message says so, and it is not shown again. */
@@ -79,7 +88,7 @@ export class MessageBloc {
   /** Nobody reads what was written to whoever was in before. */
   forget(): void {
     this.toChannel = new Conversation();
-    this.toMember = new Conversation();
+    this.toMembers = [];
     this.state.next({ kind: 'MessageInitial' });
   }
 
@@ -97,24 +106,26 @@ export class MessageBloc {
   }
 
   private hearPrivately(message: PrivatePttMessage): void {
-    if (!this.toMember.take(message)) return;
+    // The service sends a person's own back to them, once for each connection of the member.
+    if (this.isOwn(message.socketId)) return;
+    this.toMembers = withinTheLimit([...this.toMembers, message]);
     AudioPlayerHelper.playPrivateMessage();
     this.state.next({ kind: 'SocketPrivateMessagesUpdated', messages: this.privateMessages });
   }
 }
 
-class Conversation<Message extends PttMessage> {
-  messages: readonly Message[] = [];
+class Conversation {
+  messages: readonly PttMessage[] = [];
   /** The server sends a person's own messages back to them, each once. */
   private readonly comingBack: PttMessage[] = [];
 
-  write(message: Message): void {
+  write(message: PttMessage): void {
     this.messages = [...this.messages, message];
     this.comingBack.push(message);
   }
 
   /** Takes an own message out again that was not sent. False when its copy has come back: then it was. */
-  takeBack(message: Message): boolean {
+  takeBack(message: PttMessage): boolean {
     const own = this.comingBack.indexOf(message);
     if (own < 0) return false;
     this.comingBack.splice(own, 1);
@@ -123,7 +134,7 @@ class Conversation<Message extends PttMessage> {
   }
 
   /** False for the copy of an own message. */
-  take(message: Message): boolean {
+  take(message: PttMessage): boolean {
     const own = this.comingBack.findIndex(
       ({ socketId, message: text }) => socketId === message.socketId && text === message.message,
     );

@@ -7,6 +7,8 @@ import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts'
 import { Participant } from '../../channel/records/Participant.ts';
 import type { PrivatePttMessage } from '../../channel/records/PrivatePttMessage.ts';
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
+import { noSessionHooks } from '../../channel/session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../../channel/session/SessionHooks.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
@@ -25,16 +27,17 @@ async function open(partner: ChatPartner | null, stored: StoredInTest = {}) {
   await storeAll(store, { room_name: 'harbour', display_name: 'Ada', socket_id: 'me', ...stored });
   const messages = new Subject<PttMessage>();
   const privateMessages = new Subject<PrivatePttMessage>();
-  const sent = vi.fn(async () => true);
+  const sent = vi.fn(async (..._what: string[]): Promise<boolean> => true);
   const isOwnSocket = (id: string | null) => id === 'me' || id === 'me again';
-  const over = { messages, privateMessages, message: sent, privateMessage: sent, isOwnSocket };
+  const participants = [Participant.fromJson({ socket_id: 'kim' }) ?? expect.fail()];
+  const over = { messages, privateMessages, message: sent, privateMessage: sent, isOwnSocket, participants };
   const holder = new MessageBloc({ ...noSocketRepository, ...over });
   const chat = new ChannelChat(partner, holder, store);
   chat.follow();
   vi.useFakeTimers();
   const toast = vi.spyOn(AppNotifications.instance, 'error').mockImplementation(() => {});
   const shown = () => chat.lines.value.map(({ mine, text }) => (mine ? `me: ${text}` : text));
-  return { chat, holder, store, messages, privateMessages, sent, toast, shown };
+  return { chat, holder, store, participants, messages, privateMessages, sent, toast, shown };
 }
 
 it.each([
@@ -92,6 +95,40 @@ it('shows only what passed between the two on this channel, also after the conne
   await store.setStringValue('room_name', 'pilots');
   chat.takeMessages();
   expect(shown()).toEqual(['On another channel']);
+});
+
+it("stays one conversation when the colleague's connection changes, and reaches them over each that they have", async () => {
+  const names = DirectoryNames.instance;
+  sessionHooks.fill({ ...noSessionHooks, whoIsOver: (id) => names.whoIsOver(id) });
+  onTestFinished(() => {
+    sessionHooks.fill(noSessionHooks);
+    names.clear();
+  });
+  const { chat, holder, store, participants, privateMessages, sent, shown } = await open(kim);
+  const come = (socket_id: string, user_id: number) => {
+    participants.push(Participant.fromJson({ socket_id, user_id, name: 'Kim' }) ?? expect.fail());
+    names.metOnTheChannel(participants);
+  };
+  const from = (socketId: string, message: string) =>
+    privateMessages.next({ socketId, message, room: 'harbour', receiver: 'me', name: 'Kim' });
+  participants.length = 0;
+  come('kim', 4);
+  come('another Kim', 5);
+  from('kim', 'Where are you?');
+  // The service doesn't know yet that the first one is broken.
+  come('kim again', 4);
+  chat.send('Here');
+  expect(sent.mock.calls).toEqual([
+    ['Here', 'kim'],
+    ['Here', 'kim again'],
+  ]);
+  vi.useRealTimers();
+  from('kim again', 'I see you');
+  from('another Kim', 'From somebody else');
+  const all = ['Where are you?', 'me: Here', 'I see you'];
+  expect(shown()).toEqual(all);
+  const openedAnew = new ChannelChat({ socketId: 'kim again', name: 'Kim' }, holder, store);
+  expect(openedAnew.lines.value.map(({ text }) => text)).toEqual(all.map((line) => line.replace('me: ', '')));
 });
 
 it('says of a guest that they are one, and warns of a reserved name', async () => {

@@ -83,11 +83,13 @@ export class ChannelChat {
   readonly takeMessages = (): void => {
     const { holder, partner } = this;
     const room = joinedChannelId(this.store);
+    const names = DirectoryNames.instance;
+    const them = names.whoIsOver(partner?.socketId ?? null);
     const all: readonly PttMessage[] = partner
       ? holder.privateMessages.filter(
           ({ socketId, receiver }) =>
-            (holder.isOwn(socketId) && receiver === partner.socketId) ||
-            (holder.isOwn(receiver) && socketId === partner.socketId),
+            (holder.isOwn(socketId) && names.whoIsOver(receiver) === them) ||
+            (holder.isOwn(receiver) && names.whoIsOver(socketId) === them),
         )
       : holder.messages;
     this.lines.next(
@@ -98,7 +100,7 @@ export class ChannelChat {
           const mine = holder.isOwn(socketId);
           return {
             id: this.idOf(one),
-            name: DirectoryNames.instance.labelOver(socketId, name),
+            name: names.labelOver(socketId, name),
             text: message ?? '',
             mine,
             posesAsTheSystem: !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name?.valueOf() ?? null),
