@@ -51,16 +51,17 @@ export class MessageBloc {
     return this.session.isOwnSocket(socketId);
   }
 
-  async sendMessage(message: Written<PttMessage>): Promise<void> {
+  /** Whether it is known to have been sent. */
+  async sendMessage(message: Written<PttMessage>): Promise<boolean> {
     const { toChannel } = this;
     toChannel.write(message);
     const isSent = await this.session.message(message.socketId, message.message);
     const hasArrived = isSent || !toChannel.takeBack(message);
-    this.tell(hasArrived || isSent, { kind: 'SocketMessageSent' });
+    return this.tell(hasArrived || isSent, { kind: 'SocketMessageSent' });
   }
 
-  /** The receiver may be any connection that the member has, or had. */
-  async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
+  /** The same. The receiver may be any connection that the member has, or had. */
+  async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<boolean> {
     this.toMembers = [...this.toMembers, message];
     const { session } = this;
     const { whoIsOver } = sessionHooks.all;
@@ -72,7 +73,7 @@ export class MessageBloc {
     const sent = await Promise.all(receivers.map((id) => session.privateMessage(message.message, id)));
     const isSent = sent.includes(true);
     if (!isSent) this.toMembers = this.toMembers.filter((one) => one !== message);
-    this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
+    return this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
   }
 
   /** A screen that has shown the newest message says so, and it is not shown again. */
@@ -93,10 +94,11 @@ export class MessageBloc {
   }
 
   /** What nobody knows of comes back by itself, if it has arrived. */
-  private tell(isSent: boolean | null, sent: MessageState): void {
+  private tell(isSent: boolean | null, sent: MessageState): boolean {
     if (isSent) AudioPlayerHelper.playSent();
     else AppNotifications.instance.error(t(isSent === null ? 'action.unsure' : 'ptt.messageNotSent'));
     this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
+    return isSent === true;
   }
 
   private hear(message: PttMessage): void {

@@ -60,8 +60,8 @@ export class ChannelChat {
     return Cli008ChatWorkflowGuard.evaluate(this.attempt(text));
   }
 
-  /** False when it may not go out now; a toast then says why. */
-  send(text: string): boolean {
+  /** False when it may not go out now; a toast then says why. `giveBack` is called if it comes to nothing later. */
+  send(text: string, giveBack = () => {}): boolean {
     const attempt = this.attempt(text.trim());
     if (!attempt.text) return false;
     const decision = Cli008ChatWorkflowGuard.evaluate(attempt);
@@ -71,8 +71,10 @@ export class ChannelChat {
     }
     const { room, displayName: name, socketId, receiverSocketId: receiver } = attempt;
     const message = { room, name, socketId, message: attempt.text };
-    if (this.partner) void this.holder.sendPrivateMessage({ ...message, receiver });
-    else void this.holder.sendMessage(message);
+    const sending = this.partner
+      ? this.holder.sendPrivateMessage({ ...message, receiver })
+      : this.holder.sendMessage(message);
+    void sending.then((isSent) => isSent || giveBack());
     this.lastSend = Date.now();
     this.countDown();
     this.takeMessages();

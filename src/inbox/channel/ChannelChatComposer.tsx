@@ -16,7 +16,9 @@ export function ChannelChatComposer({ chat }: { chat: ChannelChat }) {
   const { allowed, code } = chat.decide(text);
 
   function send() {
-    if (chat.send(text)) setText('');
+    // They may have written on meanwhile.
+    const giveBack = () => setText((now) => (now ? `${text}\n${now}` : text));
+    if (chat.send(text, giveBack)) setText('');
     field.current?.focus();
   }
 
