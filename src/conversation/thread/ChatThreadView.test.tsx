@@ -114,6 +114,9 @@ it('says that a conversation is closed, takes the field away, and gives both bac
   server.says = { kind: 'refused', why: 'forbidden' };
   await act(nextPoll);
   screen.getByText(/This conversation is closed/);
+  server.says = { kind: 'offline' };
+  await act(nextPoll);
+  screen.getByText(/This conversation is closed/);
   expect([screen.queryByRole('textbox'), screen.queryByText(/Say hello/)]).toEqual([null, null]);
   server.says = [aMessage({ id: 1, body: 'At the hut' })];
   await act(nextPoll);

@@ -38,6 +38,9 @@ it.each<[ChatFailure, string]>([
   await nextPoll();
   expect(shown(thread)).toEqual([1, 2]);
   expect(shown(open())).toEqual([1, 2]);
+  server.says = { kind: 'offline' };
+  await nextPoll();
+  expect(thread.loading.failure.value).toBe(why);
 });
 
 it('asks nothing for somebody who may not read, and shows nothing that the server has come to refuse', async () => {

@@ -133,7 +133,8 @@ export class ThreadLoading {
     if (number !== this.loads) return this.lastLoad;
 
     if (result.kind === 'ok') this.show(result.value);
-    else if (result.kind !== 'refused') this.fail('unreachable');
+    // What the server refused before still is.
+    else if (result.kind !== 'refused') this.fail(this.failure.value ?? 'unreachable');
     else if (result.why === 'menuClosed') this.fail('menuClosed');
     else if (result.why === 'forbidden') this.close();
     else this.fail('refused');
