@@ -259,6 +259,31 @@ it('lets the next start name a place and a card over which the page was killed',
   }
 });
 
+it('lets the next start name a send’s videos once, also those whose turn had not come when the page was killed', async () => {
+  const { together, thread, images, uploads, toasts } = await opened();
+  let arrive = (_: { ok: true }) => {};
+  images.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
+  uploads.mockImplementation(
+    (_, watch) =>
+      new Promise((resolve) =>
+        watch?.signal?.addEventListener('abort', () => resolve({ ok: false, error: 'cancelled' })),
+      ),
+  );
+  const saidLast = async () => {
+    await answered();
+    sayWhatWasCutOff(new AccountVisit(thread.visit));
+    return toasts().at(-1);
+  };
+  void together.send({ items: [video(), picture(), video()], caption: '' }, unprotected);
+  expect(await saidLast()).toContain(': 2 videos, a picture.');
+  arrive({ ok: true });
+  expect(await saidLast()).toContain(': 2 videos.');
+  expect(uploads).toHaveBeenCalledTimes(1);
+  // Said as the account goes, and not again when it comes back.
+  thread.visit.end();
+  expect(await saidLast()).toBe('What you were still sending may not have arrived.');
+});
+
 it('keeps a live place moving although the conversation was left before the answer', async () => {
   const { attaching, thread, service } = await opened();
   const place = { latitude: 47, longitude: 11 };

@@ -1,5 +1,7 @@
 import { BehaviorSubject, filter } from 'rxjs';
 import Picture from '~icons/material-symbols/image-outline-rounded';
+import type { SentThing } from '../../account/visit/sayIfCutOff.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
@@ -38,7 +40,7 @@ export class SendingTogether {
   }
 
   async send({ items, caption }: GalleryPick, options: PhotoSendOptions): Promise<void> {
-    const { writing, attaching, inputs } = this.thread;
+    const { writing, attaching, inputs, visit } = this.thread;
     writing.update({ error: items.map(whyNot).find(Boolean) ?? null });
     const allowed = items.filter((item) => !whyNot(item));
     if (allowed.length === 0) return;
@@ -58,6 +60,12 @@ export class SendingTogether {
         place,
         progress: 'waiting' as const,
       }));
+    const videos = going
+      .filter(({ isVideo }) => isVideo)
+      .map(({ file }) => ({ file, id: crypto.randomUUID() }));
+    const unfinished = Unfinished.of(visit);
+    const video: SentThing = { thing: 'video' };
+    for (const { id } of videos) void unfinished.keep('unfinished_sending', id, video);
 
     attaching.goToTheFoot();
     if (pictures.length > 0) {
@@ -69,8 +77,10 @@ export class SendingTogether {
         options: groupKey ? withoutATimer(options) : options,
       });
     }
-    for (const [place, { file }] of going.filter(({ isVideo }) => isVideo).entries()) {
+    for (const [place, { file, id }] of videos.entries()) {
       const body = place === 0 && pictures.length === 0 ? caption : '';
+      // From here on, its upload is kept.
+      void unfinished.drop('unfinished_sending', id);
       await attaching.upload({ kind: 'video', file, name: file.name, body, groupKey });
     }
   }
