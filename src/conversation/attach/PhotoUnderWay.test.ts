@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { cameraChannel } from '../../host/channels/cameraChannel.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -9,6 +9,7 @@ import { PhotoUnderWay } from './PhotoUnderWay.ts';
 let account: AccountInTest;
 let said: string[];
 const photo = new File(['x'], 'hut.jpg', { type: 'image/jpeg' });
+const noneWasSent = 'No photo was sent from the camera. If you took one, take it again.';
 const sent = () => account.asked.filter(({ path }) => path === 'send').map(({ body }) => body);
 
 beforeEach(async () => {
@@ -26,7 +27,7 @@ function take(): Promise<File | null> {
 
 it.each<[string, File | null, string, number]>([
   ['goes where it was taken for', photo, 'The photo that you took is being sent.', 1],
-  ['is missed where the phone has none', null, 'No photo came back from the camera.', 0],
+  ['is missed where the phone has none', null, noneWasSent, 0],
 ])('a photo behind which the phone killed the page %s', async (_what, kept, words, times) => {
   vi.spyOn(cameraChannel, 'takePhoto').mockReturnValue(new Promise(() => {}));
   vi.spyOn(cameraChannel, 'takeKept').mockResolvedValueOnce(kept).mockResolvedValue(null);
@@ -35,6 +36,20 @@ it.each<[string, File | null, string, number]>([
   await vi.waitFor(() => expect(said).toEqual([words]));
   await vi.waitFor(() => expect(sent()).toHaveLength(times));
   for (const body of sent()) expect(body).toMatchObject({ scope: 'private', recipient_user_id: '2' });
+});
+
+it('a photo that comes back too late to be sent is not said to be missing, also when that page is killed, too', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(cameraChannel, 'takePhoto').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(cameraChannel, 'takeKept').mockResolvedValueOnce(photo).mockResolvedValue(null);
+  void take();
+  vi.setSystemTime(Date.now() + 900_000);
+  for (const times of [1, 2]) {
+    await account.killThePage();
+    await vi.waitFor(() => expect(said).toEqual(Array(times).fill(noneWasSent)));
+  }
+  expect(sent()).toEqual([]);
 });
 
 it('asks the phone for none where the page has got it', async () => {

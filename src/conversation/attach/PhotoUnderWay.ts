@@ -34,7 +34,7 @@ export const PhotoUnderWay = {
     if (visit.isOver) return;
     const conversation = Unfinished.stillHolds(latest) ? readConversationId(latest.what.conversation) : null;
     if (!file || !conversation) {
-      AppNotifications.instance.warning(t('chat.noPhotoCameBack'), { news: unfinished.untilRead(left) });
+      AppNotifications.instance.warning(t('chat.noPhotoWasSent'), { news: unfinished.untilRead(left) });
       return;
     }
     AppNotifications.instance.info(t('chat.photoGoesOn'));

@@ -21,7 +21,7 @@ export const chat = {
   'cutOff.block': 'the block on a colleague',
   'cutOff.password': 'your new password',
   photoGoesOn: 'The photo that you took is being sent.',
-  noPhotoCameBack: 'No photo came back from the camera.',
+  noPhotoWasSent: 'No photo was sent from the camera. If you took one, take it again.',
   groupLeft: 'You are no longer in {name}.',
   groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',
   livePlacesEnded: 'You no longer share where you are.',

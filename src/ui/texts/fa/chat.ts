@@ -21,7 +21,7 @@ export const chat = {
   'cutOff.block': 'مسدود کردن یک همکار',
   'cutOff.password': 'گذرواژه جدید شما',
   photoGoesOn: 'عکسی که گرفتید در حال ارسال است.',
-  noPhotoCameBack: 'هیچ عکسی از دوربین برنگشت.',
+  noPhotoWasSent: 'هیچ عکسی از دوربین ارسال نشد. اگر عکس گرفته بودید، دوباره بگیرید.',
   groupLeft: 'شما دیگر در {name} نیستید.',
   groupLeftWithADraft: 'شما دیگر در {name} نیستید. آنچه آنجا می‌نوشتید نگه داشته شده است.',
   livePlacesEnded: 'دیگر موقعیت خود را به اشتراک نمی‌گذارید.',
