@@ -8,6 +8,7 @@ import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { LoadingView } from '../../ui/elements/LoadingView.tsx';
 import { reloadThePage } from '../../ui/reloadThePage.ts';
 import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
@@ -39,6 +40,7 @@ export function ANewerVersionPage() {
 
 function WhyNothingWaits({ isAsking }: { isAsking: boolean }) {
   const { needed, signerNote, heardNow } = useValue(AnUpdateOnOffer.latest).fields;
+  if (isAsking) return <LoadingView />;
   if (needed) {
     const why = signerNote
       ? t('gate.update.unknownSigner', { signer: signerNote })
@@ -46,7 +48,7 @@ function WhyNothingWaits({ isAsking }: { isAsking: boolean }) {
     return <CenteredNote icon={UpdateIcon} body={why} />;
   }
   if (heardNow) return <CenteredNote icon={UpToDateIcon} body="This app is up to date" />;
-  return isAsking ? null : <CenteredNote icon={UpdateIcon} body={updateServiceIsAway} />;
+  return <CenteredNote icon={UpdateIcon} body={updateServiceIsAway} />;
 }
 
 function Details({
