@@ -202,8 +202,8 @@ export class LivePlaceKeeper {
   }
 
   /** And no second try of this one, which nobody can follow any more. */
-  private nextIsANewOne({ conversationKey }: Share): void {
-    SecondTries.of(this.visit).forget(`${conversationKey} live_location`);
+  private nextIsANewOne({ clientKey }: Share): void {
+    SecondTries.of(this.visit).forget(clientKey);
   }
 
   private save(): void {

@@ -47,8 +47,8 @@ export class SecondTries {
     this.undecided.set(what, { key, begunAt: Date.now(), mayHaveArrived: true });
   }
 
-  /** For what is over: whoever sends that again means a new one. It is all whose name begins so. */
-  forget(beginning: string): void {
-    for (const what of this.undecided.keys()) if (what.startsWith(beginning)) this.undecided.delete(what);
+  /** For what is over: whoever sends that again means a new one. */
+  forget(key: string): void {
+    for (const [what, sending] of this.undecided) if (sending.key === key) this.undecided.delete(what);
   }
 }

@@ -60,7 +60,7 @@ export class ChannelChat {
     return Cli008ChatWorkflowGuard.evaluate(this.attempt(text));
   }
 
-  /** False when it may not go out now; a toast then says why. `giveBack` is called if it comes to nothing later. */
+  /** False when it may not go out now; a toast then says why. `giveBack` is called later, unless it is known to have been sent. */
   send(text: string, giveBack = () => {}): boolean {
     const attempt = this.attempt(text.trim());
     if (!attempt.text) return false;
