@@ -57,6 +57,7 @@ class Session {
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   readonly log: string[] = [];
   readonly ownSos = new BehaviorSubject(OwnSos.none);
+  readonly sosCalls = new BehaviorSubject([]);
   answersJoins = true;
   private wish = 0;
   /** The phone's service does. */

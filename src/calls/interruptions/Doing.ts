@@ -12,6 +12,7 @@ import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 const { busy } = ActiveCallGuard.instance;
 const air = OnTheAir.instance;
 const ownSos = () => getIt.get(SocketBloc).ownSos;
+const sosCalls = () => getIt.get(SocketBloc).sosCalls;
 
 /** What a person may be in the middle of, and how that is known. Nothing is kept here, so nothing can be out of date. */
 const isUnderWay = {
@@ -21,8 +22,8 @@ const isUnderWay = {
   failedSos: () => isPageOpen('/sos_speak') && OwnSos.hasFailed(ownSos().value),
   /** What they said for a call for help in a chat is in this window alone until it is sent. */
   voiceForHelp: () => voicesUnderWay.value.length > 0,
-  /** Also somebody else's, on their channel. */
-  anybodysSos: () => air.held().has('sos'),
+  /** Also somebody else's, on their channel, and during a break too. */
+  anybodysSos: () => sosCalls().value.length > 0,
   /** On a channel, in a whisper or into a voice note. A call's microphone belongs to the call. */
   speaking: () => air.held().has('microphoneOpen') && busy.value !== 'inCall',
   /** On either side. */
@@ -45,6 +46,6 @@ export const Doing = {
   /** Tells that this may have changed. */
   changes: defer(
     (): Observable<unknown> =>
-      merge(busy, air.changes, ownSos(), voicesUnderWay, openPages, openModals, isWriting),
+      merge(busy, air.changes, ownSos(), sosCalls(), voicesUnderWay, openPages, openModals, isWriting),
   ),
 };

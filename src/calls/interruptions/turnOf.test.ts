@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
@@ -36,6 +37,7 @@ const open = (...paths: string[]) =>
     })),
   );
 
+const inDistress: SosModel = { room: '', name: 'Ada', socketId: 'ada', latitude: null, longitude: null };
 const counting: OwnSos = { kind: 'counting' };
 
 /** How each begins and ends. */
@@ -51,7 +53,7 @@ const ways: [Doing, () => unknown, () => unknown][] = [
     () => open(),
   ],
   ['voiceForHelp', () => voicesUnderWay.next([7]), () => voicesUnderWay.next([])],
-  ['anybodysSos', () => air.hold('a', 'sos'), () => air.hold('a', null)],
+  ['anybodysSos', () => channel.sosCalls.next([inDistress]), () => channel.sosCalls.next([])],
   ['speaking', () => air.hold('a', 'microphoneOpen'), () => air.hold('a', null)],
   ['ringing', () => guard.ringing('7'), () => guard.reset()],
   [

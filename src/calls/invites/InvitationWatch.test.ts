@@ -67,6 +67,8 @@ beforeEach(async () => {
   });
 });
 
+const inDistress = ['mei', 'diego'].map((socketId) => SosModel.fromJson({ socketId }) ?? expect.fail());
+
 async function watching(): Promise<InvitationWatch> {
   const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }) => {
     opened.push(invitationId);
@@ -222,8 +224,7 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
   await expect.poll(() => opened).toEqual([id]);
 
   asksOnto(server, 'amara', 'jonas', '12');
-  OnTheAir.instance.hold('a', 'sos');
-  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  channel.sosCalls.next(inDistress.slice(0, 1));
   const later = await watching();
   expect([said, opened]).toEqual([[...card, ...card], [id]]);
   const [, { duration = 0, onAction } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
@@ -238,8 +239,7 @@ it('shows a card for each invitation beside an SOS, however soon one follows ano
   vi.mocked(AppNotifications.instance.show).mockRestore();
   onTestFinished(AppNotifications.instance.hostIsPresent());
   const shown = () => AppNotifications.instance.showing.value.map(({ message }) => message);
-  OnTheAir.instance.hold('a', 'sos');
-  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  channel.sosCalls.next(inDistress.slice(0, 1));
   asksOnto(server, 'amara', 'jonas', '12');
   const watch = await watching();
   expect(shown()).toEqual(['Amara Okafor is asking you to join Valley team']);
@@ -268,7 +268,6 @@ it('shows a card, and no page, for whoever asks again after two refusals, and fo
 
 it('makes way for a colleague who calls for help, and for each further one, and stays there as a card', async () => {
   const { id } = asksOnto(server, 'amara', 'jonas', '12');
-  const inDistress = ['mei', 'diego'].map((socketId) => SosModel.fromJson({ socketId }) ?? expect.fail());
   const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }, _, makeWay) => {
     opened.push(invitationId);
     await firstValueFrom(makeWay);
@@ -276,8 +275,6 @@ it('makes way for a colleague who calls for help, and for each further one, and 
   });
   await watch.look();
   expect(opened).toEqual([id]);
-  OnTheAir.instance.hold('a', 'sos');
-  onTestFinished(() => OnTheAir.instance.hold('a', null));
   for (const callers of [1, 2]) {
     channel.sosCalls.next(inDistress.slice(0, callers));
     await expect.poll(() => said).toHaveLength(callers);

@@ -1,7 +1,7 @@
+import { merge } from 'rxjs';
 import type { AirKind } from '../../voice/AirKind.ts';
 import { TheSoundComesFirst } from '../../voice/TheSoundComesFirst.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import type { SosModel } from '../records/SosModel.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 
 let sessions = 0;
@@ -23,10 +23,9 @@ export class VoiceHolds extends SessionPart {
     session.add(
       whisperingTo.subscribe((target) => this.hold('whisper-out', target?.trim() ? 'microphoneOpen' : null)),
     );
-    for (const alerts of [sosStarted, sosEnded]) {
-      session.add(alerts.subscribe((running) => this.followAlerts(running)));
-    }
-    session.add(disconnected.subscribe(() => this.release()));
+    session.add(merge(floorControl, sosStarted, sosEnded).subscribe(() => this.holdForAlerts()));
+    // Nobody hears them during a break, and they are to be told so. All else ends with what the session tells of it.
+    session.add(disconnected.subscribe(() => this.holdForMySos(false)));
     session.add(() => this.release());
   }
 
@@ -41,8 +40,11 @@ export class VoiceHolds extends SessionPart {
     this.session.hooks.holdSpeech(name, kind);
   }
 
-  private followAlerts(running: readonly SosModel[]): void {
-    this.session.hooks.holdSpeech(`${this.name}sos`, running.length > 0 ? 'sos' : null);
+  /** Nobody is heard during a break. An alert outlasts it, and is told of anew by nobody. */
+  private holdForAlerts(): void {
+    const { activeSos, currentFloorState } = this.state;
+    const isHeard = activeSos.length > 0 && currentFloorState.status !== 'reconnecting';
+    this.session.hooks.holdSpeech(`${this.name}sos`, isHeard ? 'sos' : null);
   }
 
   private release(): void {
