@@ -289,7 +289,9 @@ export class SosCalls extends SessionPart {
       this.stopAsking();
       this.stay.microphone.stopRecord();
     }
-    session.holds.holdForMySos(OwnSos.isOut(sos) || sos.kind === 'sending');
+    // Whoever calls in vain is to hear that they do.
+    const isInVain = sos.kind === 'waiting' || sos.kind === 'unconfirmed';
+    session.holds.holdForMySos(OwnSos.isOn(sos) && !isInVain);
     const hasEnded = OwnSos.isUnderWay(this.sos) && !OwnSos.isUnderWay(sos);
     session.events.ownSos.next(hasEnded ? { ...sos, endedAt: Date.now() } : sos);
     this.remember();

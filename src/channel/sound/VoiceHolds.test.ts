@@ -85,6 +85,7 @@ describe("after a break of this person's own line", () => {
 
   it.each<[string, (here: Awaited<ReturnType<typeof listening>>) => unknown]>([
     ['the connection broke', ({ service }) => service.breakConnection()],
+    ['their sound was lost', ({ session }) => session.stay.rebuilding.rebuildSessionFromScratch()],
   ])('whoever calls for help can be told that nobody hears them: %s', async (_why, breakOff) => {
     const here = await listening();
     await here.sos.sosStart();

@@ -13,8 +13,7 @@ export class VoiceHolds extends SessionPart {
 
   /** Follows what the session tells. */
   start(): void {
-    const { floorControl, whisperToMe, whisperingTo, sosStarted, sosEnded, disconnected } =
-      this.session.events;
+    const { floorControl, whisperToMe, whisperingTo, sosStarted, sosEnded } = this.session.events;
     const { session } = this;
     session.add(floorControl.subscribe((floor) => this.hold('floor', airKindOfFloor(floor))));
     session.add(
@@ -24,8 +23,6 @@ export class VoiceHolds extends SessionPart {
       whisperingTo.subscribe((target) => this.hold('whisper-out', target?.trim() ? 'microphoneOpen' : null)),
     );
     session.add(merge(floorControl, sosStarted, sosEnded).subscribe(() => this.holdForAlerts()));
-    // Nobody hears them during a break, and they are to be told so. All else ends with what the session tells of it.
-    session.add(disconnected.subscribe(() => this.holdForMySos(false)));
     session.add(() => this.release());
   }
 
