@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
@@ -98,6 +99,8 @@ it.each<[string, FakeAnswer]>([
   expect(said.mock.lastCall?.[0]).toContain('No answer came');
   expect(openPages.value).toContain(page);
   await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false));
+  // They may leave it at that, and the next page must not join for them.
+  expect(Unfinished.of(app.visit).all('unfinished_join')).toEqual([]);
   app.answer = () => answerWith({ ...json, status: 'accepted' });
   if (way.startsWith('asks')) isSettled.next();
   else join();

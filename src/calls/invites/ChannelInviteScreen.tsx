@@ -97,15 +97,14 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
     if (visit.isOver) return;
     if (answer === 'unreachable') {
       setJoining('unanswered');
-      return sayWhyNotJoined('unreachable');
+      return sayWhyNotJoined(visit, 'unreachable');
     }
     close();
     if (answer !== 'refused' && answer.status === 'accepted') {
       endOfTheCall.current();
       return pendingChannelJoin.next(invite.channelId);
     }
-    JoinUnderWay.isSettled(visit);
-    sayWhyNotJoined('ended');
+    sayWhyNotJoined(visit, 'ended');
   }
 
   function decline(reason = '') {

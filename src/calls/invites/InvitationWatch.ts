@@ -125,10 +125,7 @@ export class InvitationWatch {
     if (outcome === 'taken') {
       this.seen.add(press.invitationId);
       endTheCall?.();
-    } else if (!visit.isOver) {
-      JoinUnderWay.isSettled(visit);
-      sayWhyNotJoined(outcome);
-    }
+    } else if (!visit.isOver) sayWhyNotJoined(visit, outcome);
   }
 
   private async showWhatCame(): Promise<void> {

@@ -1,10 +1,14 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { JoinUnderWay } from './JoinUnderWay.ts';
 
 const sentences = {
   ended: 'That invitation has already ended.',
   unreachable: 'No answer came. Try again.',
 };
 
-export function sayWhyNotJoined(why: keyof typeof sentences): void {
+/** From then on, only another press of theirs joins: the next page does not go on with this one. */
+export function sayWhyNotJoined(visit: AccountVisit, why: keyof typeof sentences): void {
+  JoinUnderWay.isSettled(visit);
   AppNotifications.instance.error(sentences[why], { dedupeKey: 'invite-gone', whenLocked: true });
 }
