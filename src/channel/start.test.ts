@@ -9,16 +9,14 @@ import { aQuietChannel } from './bloc/aQuietChannel.fixture.ts';
 import { joinedChannelId } from './joinedChannelId.ts';
 import { noSocketRepository } from './noSocketRepository.fixture.ts';
 import { SocketRepository } from './SocketRepository.ts';
+import { speakCuesWith } from './sayOutLoud.ts';
 import { channel } from './start.ts';
 
-it.each([
-  ['leaves the channel once it is over', false, ''],
-  ['stays, if the right is back by then', true, 'harbour'],
-])('whoever loses the talk tab while they call for help %s', async (_what, isBack, expected) => {
+async function mayLoseRights() {
   vi.useFakeTimers();
   const store = await memoryPrefs();
   await store.setStringValue('room_name', 'harbour');
-  const { ownSos } = aQuietChannel(store);
+  const bloc = aQuietChannel(store);
   getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository }) as never);
   const running = new Subscription();
   onTestFinished(() => {
@@ -29,7 +27,27 @@ it.each([
   });
   channel.atStart?.lostRights?.({ store, running } as never);
   AppPermissionsController.instance.start(async () => null, store);
+  return { store, bloc };
+}
 
+it('whoever talks by a headset is told when they may not talk any more', async () => {
+  const { store, bloc } = await mayLoseRights();
+  const spoken: string[] = [];
+  speakCuesWith(async (text) => spoken.push(text) > 0);
+  onTestFinished(() => speakCuesWith(null));
+  await store.setStringValue('display_name', 'Kim');
+  bloc.startRecord('service', 'headset');
+  await AppPermissions.store(store, { ptt: false });
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect([bloc.talk.isOn, spoken]).toEqual([false, ['You do not have permission to talk right now.']]);
+});
+
+it.each([
+  ['leaves the channel once it is over', false, ''],
+  ['stays, if the right is back by then', true, 'harbour'],
+])('whoever loses the talk tab while they call for help %s', async (_what, isBack, expected) => {
+  const { store, bloc } = await mayLoseRights();
+  const { ownSos } = bloc;
   ownSos.next({ kind: 'live' });
   await AppPermissions.store(store, { ptt_tab: false });
   await vi.advanceTimersByTimeAsync(10_000);

@@ -80,7 +80,7 @@ export const channel: SubjectStart = {
         leaveChannelThatWasTakenAway(store, leave);
       };
       // A talk by a headset has no button on the screen that would end it.
-      permissions.stopWhenLost('ptt', () => getIt.get(SocketBloc).stopRecord('service'));
+      permissions.stopWhenLost('ptt', () => getIt.get(SocketBloc).stopRecord('service', { byItself: true }));
       permissions.stopWhenLost('whisper', () => getIt.get(SocketRepository).endPttWhispering());
       permissions.stopWhenLost('channel_join', leaveWhatIsClosed);
       running.add(ownSosIsOver(ownSos).subscribe(leaveWhatIsClosed));

@@ -56,8 +56,8 @@ beforeEach(async () => {
         heard.push(`start ${source}`);
         pressedElsewhere.next(!isTaken);
       },
-      stopRecord(source) {
-        heard.push(`stop ${source}`);
+      stopRecord(source, how) {
+        heard.push(`stop ${source}${how?.byItself ? ' by itself' : ''}`);
         pressedElsewhere.next(false);
       },
     },
@@ -74,6 +74,7 @@ afterEach(() => {
 });
 
 const once = ['start hardware', 'stop hardware'];
+const cutOff = ['start hardware', 'stop hardware by itself'];
 
 /** Gives whether the browser still does with the key what it does by itself. */
 function key(type: 'keydown' | 'keyup', code = 'Space', more: KeyboardEventInit = {}, on = 'p'): boolean {
@@ -99,12 +100,12 @@ describe('with a keyboard', () => {
     ['hides the page', () => appLifecycle.next('hidden')],
     ['is no longer on the channel', () => channelLink.next('notOnAChannel')],
     ['signs in anew', () => hotkeys.close()],
-  ])('stops once when the person %s', (_what, leave) => {
+  ])('stops once, by itself, when the person %s', (_what, leave) => {
     key('keydown');
     leave();
     key('keydown', 'Space', { repeat: true });
     key('keyup');
-    expect(heard).toEqual(once);
+    expect(heard).toEqual(cutOff);
   });
 
   it.each<[string, () => unknown, string]>([
@@ -184,7 +185,7 @@ it('closes it also when that key went down while the app was away', () => {
   host.inAndroidHost = true;
   hotkeys.open();
   talkKey.changes.next();
-  expect(heard).toEqual(['stop hardware']);
+  expect(heard).toEqual(['stop hardware by itself']);
 });
 
 it('closes the microphone when the key that is held stops being the talk key', () => {
@@ -194,6 +195,6 @@ it('closes the microphone when the key that is held stops being the talk key', (
   vi.spyOn(HotkeysOnThePhone, 'remember').mockResolvedValue(true);
   HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: true, repeat: 0 });
   const changing = HotkeySetting.talk(new SettingsController(store)).setEnabled(false);
-  expect(heard).toEqual(once);
+  expect(heard).toEqual(cutOff);
   return changing;
 });

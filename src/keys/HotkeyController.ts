@@ -67,7 +67,7 @@ export class HotkeyController {
   private endItsTalk(): void {
     const { isOn } = this.hold;
     this.letGo();
-    if (!isOn) this.stop();
+    if (!isOn) this.stop(true);
   }
 
   private followThePhone(): Subscription {
@@ -78,7 +78,7 @@ export class HotkeyController {
       if (event.isDown) return;
       this.hold.up('key', 'phone');
       // It may have gone down while the app was away: the phone's service told of that.
-      if (!isOn) this.stop();
+      if (!isOn) this.stop(false);
     });
   }
 
@@ -123,7 +123,7 @@ export class HotkeyController {
     const isJoined = link === 'onTheChannel' || link === 'reconnecting';
     return {
       onPressStart: () => this.start(),
-      onPressEnd: () => this.stop(),
+      onPressEnd: (byItself) => this.stop(byItself),
       enabled: isJoined && mayTalkHere(store),
       whisperedTo: false,
       blockedBySpeaker: false,
@@ -138,8 +138,8 @@ export class HotkeyController {
     aKeyIsRefused.next(!session.pressedElsewhere.value);
   }
 
-  private stop(): void {
-    this.services.session.stopRecord('hardware');
+  private stop(byItself: boolean): void {
+    this.services.session.stopRecord('hardware', { byItself });
     aKeyIsRefused.next(false);
   }
 }
