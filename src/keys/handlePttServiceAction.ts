@@ -33,6 +33,8 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
     case 'pttBegin':
       return pressTheHeadset('hold', mayTalk);
     case 'hotkeyUp':
+      channel.stopRecord('hardware');
+      break;
     case 'pttEnd':
       channel.stopRecord('service');
       break;

@@ -10,6 +10,7 @@ import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import type { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
+import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -237,6 +238,22 @@ it('tells support of a press that was answered without a talk, and not that noth
     'talk_started',
     'talk_stopped',
   ]);
+});
+
+it('leaves the talk of a headset alone when the talk key is pressed in a pocket, which ends its own', async () => {
+  const comesOf = async (...actions: PttServiceAction[]) => {
+    did.length = 0;
+    for (const action of actions) await handlePttServiceAction(action);
+    return [...did];
+  };
+  for (const [begins, ends] of [
+    ['pttToggle', 'pttToggle'],
+    ['pttBegin', 'pttEnd'],
+  ] as const) {
+    expect(await comesOf(begins, 'hotkeyDown', 'hotkeyUp')).toEqual(['talks']);
+    expect(await comesOf(ends)).toContain('has talked');
+  }
+  expect(await comesOf('hotkeyDown', 'hotkeyUp')).toEqual(['talks', 'has talked']);
 });
 
 it('calls for help with two taps whatever goes on, and leaves a call for help that runs', async () => {
