@@ -86,3 +86,20 @@ it('knows on which connections people have spoken, the latest last', () => {
     floorControl.next({ ...PttFloorControlState.idle, holderSocketId });
   expect(bloc.spoke).toEqual(['ada', 'kim']);
 });
+
+it('takes the next connection of somebody whose phone has changed networks for the one on which they spoke', () => {
+  const floorControl = new Subject<PttFloorControlState>();
+  const participantsUpdates = new Subject<readonly Participant[]>();
+  const bloc = new ParticipantsBloc({ ...noSocketRepository, floorControl, participantsUpdates });
+  const connections = { office: 7, phone: 7, 'phone again': 7, ada: 8, guest: null, 'other guest': null };
+  const here = (...ids: (keyof typeof connections)[]) =>
+    participantsUpdates.next(
+      ids.flatMap((id) => Participant.fromJson({ socket_id: id, account_id: connections[id] }) ?? []),
+    );
+  here('office', 'phone', 'guest');
+  for (const holderSocketId of ['guest', 'phone'])
+    floorControl.next({ ...PttFloorControlState.idle, holderSocketId });
+  here('office', 'phone', 'guest', 'phone again', 'ada', 'other guest');
+  here('office', 'phone again', 'ada', 'other guest');
+  expect(bloc.spoke).toEqual(['guest', 'phone again']);
+});

@@ -96,6 +96,11 @@ export class ParticipantsBloc {
     const here = new Set(participants.map(({ socketId }) => socketId));
     const gone = new Set(before.participants.map(({ socketId }) => socketId).filter((id) => !here.has(id)));
     if (gone.size === 0) return { participants };
+    // A device that changes networks comes back by another connection, mostly before the old one is missed.
+    this.spoke = this.spoke.map((id) => {
+      const whose = gone.has(id) && before.participants.find(({ socketId }) => socketId === id)?.userId;
+      return (whose && participants.findLast(({ userId }) => userId === whose)?.socketId) || id;
+    });
     const stays = (marks: Told): Told => new Map([...marks].filter(([socketId]) => !gone.has(socketId)));
     return {
       participants,
