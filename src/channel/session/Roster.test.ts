@@ -41,21 +41,25 @@ it('knows who came and went while the sound was being set up', async () => {
 });
 
 it('leaves out a connection of this person that has broken, but no other device of theirs', async () => {
-  const { service, session } = await onTheChannel();
+  const { service, session, events } = await onTheChannel();
   const existingPeers = ['socket-1', 'socket-2', 'their tablet'].map((id) => ({
     socket_id: id,
     name: 'Kim',
+    hand_raised: id !== 'socket-2',
   }));
+  const hands: unknown[] = [];
+  events.handStatusEvents.subscribe(({ message, participants }) =>
+    hands.push([message.socketId, participants.map(({ socketId }) => socketId)]),
+  );
   service.answers['ptt-join-request'] = ({ room }) => {
     queueMicrotask(() => service.letIn(room, { existingPeers }));
     return { ok: true };
   };
   service.breakConnection();
   await pass(5);
-  expect(session.stay.state.participants.map(({ socketId }) => socketId)).toEqual([
-    'socket-2',
-    'their tablet',
-  ]);
+  const here = ['socket-2', 'their tablet'];
+  expect(session.stay.state.participants.map(({ socketId }) => socketId)).toEqual(here);
+  expect(hands).toEqual([['their tablet', here]]);
 });
 
 it('tells of a report only when it is news, and leaves everybody else as they are', async () => {

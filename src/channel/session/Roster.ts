@@ -39,10 +39,10 @@ export class Roster extends StayPart {
   startOver(room: string, named: readonly Participant[] | null): void {
     const { events, messages } = this.stay;
     this.isWhole = named !== null;
-    const participants = named ?? this.state.participants.map((one) => ({ ...one, handRaised: false }));
     events.marksForgotten.next();
-    this.replace(participants);
+    this.replace(named ?? this.state.participants.map((one) => ({ ...one, handRaised: false })));
     messages.raiseOwnHandAgain(room);
+    const { participants } = this.state;
     for (const { name, socketId, handRaised } of participants) {
       if (!handRaised) continue;
       events.handStatusEvents.next({ message: { room, name, socketId, status: true }, participants });
