@@ -69,11 +69,13 @@ it('asks for nothing that this device knows to be impossible', async () => {
   await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
   await push();
   await store.removeKey('customer_channel_cache');
+  vi.spyOn(session.notices, 'allowsCustomerFeature').mockReturnValueOnce(false);
+  await push();
   await store.removeKey('room_name');
   await push();
   session.connection.drop();
   await session.stay.floor.push('harbour', 'Kim');
-  expect(floors).toEqual(['my denied', 'my denied', 'reconnecting']);
+  expect(floors).toEqual(['my denied', 'my denied', 'my denied', 'reconnecting']);
   expect(service.all(press)).toEqual([]);
 });
 

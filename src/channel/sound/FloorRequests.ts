@@ -62,11 +62,12 @@ export class FloorRequests extends StayPart {
     const { line, state, stay, session } = this;
     const { status, local } = state.currentFloorState;
     VoiceTrace.event('floor.pressed', { floor_status: status, floor_is_mine: local });
-    if (!session.notices.allowsCustomerFeature('webrtcPtt')) {
-      return VoiceTrace.event('floor.press_refused', { why: 'feature_denied' });
-    }
     const room = givenRoom.trim() || line.roomName;
     const name = givenName.trim() || line.displayName;
+    if (!session.notices.allowsCustomerFeature('webrtcPtt')) {
+      VoiceTrace.event('floor.press_refused', { why: 'feature_denied' });
+      return this.refuse('feature_policy_denied', room, name);
+    }
     if (!room || !name) return this.refuse('missing_joined_channel', room, name);
     const { allowed, reason } = transmitDecision(session.store, room);
     if (!allowed) return this.refuse(reason, room, name);
