@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { guard, whereTheAppBegins } from './routeGuard.ts';
@@ -31,6 +32,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   BootstrapRouteGuard.sessionEndWasTold();
+  vi.restoreAllMocks();
   vi.useRealTimers();
 });
 
@@ -112,6 +114,25 @@ describe('signed in', () => {
     await signIn();
     await store.setBoolValue('must_change_password', true);
     expect(goTo(from)).toBe(to);
+  });
+
+  it.each([
+    ['a new password is due', '/change_password', () => store.setBoolValue('must_change_password', true)],
+    [
+      'the server has to prove itself',
+      '/server_setup',
+      () => store.setBoolValue('active_bootstrap_trusted', false),
+    ],
+  ])('keeps whoever is in an SOS or a call where they can end it when %s', async (_, to, isDue) => {
+    await signIn();
+    await isDue();
+    const runs = vi.spyOn(LivingWindow.instance, 'runs').mockReturnValue('sos');
+    expect(['/ptt', '/sos_speak'].map(goTo)).toEqual([null, null]);
+    runs.mockReturnValue(null);
+    expect(goTo('/ptt')).toBe(to);
+    runs.mockReturnValue('call');
+    await store.setBoolValue('is_user_login', false);
+    expect(goTo('/ptt')).toBe('/server_setup');
   });
 
   it('is over for a guest whose visit was in an earlier run', async () => {

@@ -3,6 +3,7 @@ import {
   type CustomerProfileImport,
   CustomerProfileImportParser,
 } from '../account/servers/CustomerProfileImportParser.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
@@ -36,8 +37,11 @@ export function guard(
   const adding = isAddAccountRequest(searchParams);
   const mustChangePassword = store.getBoolValue('must_change_password');
 
+  // The pages that ask for something can't end an SOS or a call. `watchWhatIsDue` leads there afterwards.
+  const mayBeAsked = isPublic || LivingWindow.instance.runs() === null;
+
   const needsNewProof = BootstrapRouteGuard.needsNewProof(store);
-  if (!withoutServer.includes(pathname) && needsNewProof) return '/server_setup';
+  if (needsNewProof && mayBeAsked && !withoutServer.includes(pathname)) return '/server_setup';
   if (!isPublic && !signedIn()) {
     const wasEnded = BootstrapRouteGuard.sessionWasEndedByServer;
     void BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', {
@@ -56,7 +60,7 @@ export function guard(
     query.set('notice', 'session_ended');
     return `${pathname}?${query}`;
   }
-  if (mustChangePassword && !isPublic) return '/change_password';
+  if (mustChangePassword && mayBeAsked && !isPublic) return '/change_password';
   if (
     // Whoever is in stays on the sign-in page until their server has proven itself again.
     !needsNewProof &&

@@ -10,7 +10,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { OpenApp } from '../router.tsx';
 import { registerSubjects } from './registerSubjects.ts';
 import { startShell } from './startShell.ts';
-import { watchTheTrust } from './watchTheTrust.ts';
+import { watchWhatIsDue } from './watchWhatIsDue.ts';
 
 // Before any of the pages is drawn.
 registerSubjects();
@@ -32,7 +32,7 @@ export function SignedInPages() {
     };
   }, [whileOpen]);
   useEffect(() => {
-    const watch = watchTheTrust(prefs());
+    const watch = watchWhatIsDue(prefs());
     return () => watch.unsubscribe();
   }, []);
   return (

@@ -1,4 +1,4 @@
-import { filter, first, interval, type Subscription } from 'rxjs';
+import { filter, first, interval, map, type Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { turnOf } from '../../calls/interruptions/turnOf.ts';
@@ -9,18 +9,30 @@ import { Connectivity } from '../../network/Connectivity.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 
 const looksEvery = 2_000;
 
-/** Once only a person can have the server prove itself, the guard leads them there. */
-export function watchTheTrust(store: SharedPrefsStorageService): Subscription {
-  const isAsked = interval(looksEvery).pipe(
-    filter(() => BootstrapRouteGuard.needsNewProof(store)),
+/**
+ * The server takes nothing more from somebody before they have it prove itself, or choose a new password. The page for
+ * that takes the place of all others, so it waits until that ends nothing.
+ */
+export function watchWhatIsDue(store: SharedPrefsStorageService): Subscription {
+  const due = interval(looksEvery).pipe(
+    map(() => pageThatIsDue(store)),
+    filter((page) => page !== null),
     filter(() => turnOf('newProof') === 'now' || nothingGoesOnWithoutIt()),
   );
-  const watch = isAsked.subscribe(() => SessionState.instance.next());
-  watch.add(isAsked.pipe(first()).subscribe(() => tellWhoeverIsOnAChannel(store)));
+  const watch = due.subscribe((page) => void Pages.goTo(page, { replace: true }));
+  watch.add(
+    due.pipe(first((page) => page === '/server_setup')).subscribe(() => tellWhoeverIsOnAChannel(store)),
+  );
   return watch;
+}
+
+function pageThatIsDue(store: SharedPrefsStorageService): '/server_setup' | '/change_password' | null {
+  if (BootstrapRouteGuard.needsNewProof(store)) return '/server_setup';
+  return store.getBoolValue('must_change_password') ? '/change_password' : null;
 }
 
 /** A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. */

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { SessionState } from '../../account/SessionState.ts';
+import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -9,13 +9,14 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { watchTheTrust } from './watchTheTrust.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { watchWhatIsDue } from './watchWhatIsDue.ts';
 
 vi.mock('../../notifications/SystemNotices.ts', () => ({
   SystemNotices: { instance: { askForANewProof: vi.fn(), newProofIsThere: vi.fn() } },
 }));
 
-it('asks for a new proof after an SOS, or as soon as a lost one could come back with it', async () => {
+it('asks for a new proof or password after an SOS, or as soon as a lost one could come back with it', async () => {
   const store = await memoryPrefs();
   const session = { ...noSocketRepository, socketId: 'mine' as string | null };
   const channel = new SocketBloc(session, store);
@@ -26,9 +27,8 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   vi.useFakeTimers();
   const said: string[] = [];
   speakCuesWith(async (words) => void said.push(words));
-  let asked = 0;
-  const following = SessionState.instance.subscribe(() => asked++);
-  following.add(watchTheTrust(store));
+  const goTo = vi.spyOn(Pages, 'goTo').mockResolvedValue();
+  const following = watchWhatIsDue(store);
   onTestFinished(() => {
     following.unsubscribe();
     vi.useRealTimers();
@@ -37,15 +37,15 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
     speakCuesWith(null);
   });
   const isAsked = () => {
-    asked = 0;
+    goTo.mockClear();
     vi.advanceTimersByTime(2000);
-    return asked > 0;
+    return goTo.mock.calls.length > 0;
   };
 
   expect(isAsked()).toBe(true);
   expect(said).toEqual([]);
   // The page that asks has taken the place of all others, and been left again.
-  following.add(watchTheTrust(store));
+  following.add(watchWhatIsDue(store));
   channel.ownSos.next({ kind: 'live' });
   channel.channelLink.next('onTheChannel');
   expect(isAsked()).toBe(false);
@@ -61,4 +61,14 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   // Once, however long the page takes to come.
   expect(said).toEqual(['Open the app and press Next, or you can lose your channel.']);
   expect(SystemNotices.instance.askForANewProof).toHaveBeenCalledTimes(1);
+  expect(goTo).toHaveBeenLastCalledWith('/server_setup', { replace: true });
+
+  await trustServer(store, 'harbour');
+  expect(isAsked()).toBe(false);
+  await store.setBoolValue('must_change_password', true);
+  channel.channelLink.next('onTheChannel');
+  expect(isAsked()).toBe(false);
+  channel.ownSos.next({ kind: 'none' });
+  expect(isAsked()).toBe(true);
+  expect(goTo).toHaveBeenLastCalledWith('/change_password', { replace: true });
 });
