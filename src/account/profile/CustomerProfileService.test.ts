@@ -1,6 +1,7 @@
 import axios from 'axios';
-import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest';
-import { answering } from '../../network/answering.fixture.ts';
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -61,6 +62,29 @@ it('a change whose answer got lost twice is looked up', async () => {
   expect(await service.setBio('Gate two')).toMatchObject({ saved: true, waiting: true });
   expect(await service.setBio('Gate six')).toMatchObject({ saved: false, unsure: true });
 });
+
+it.each<[string, FakeAnswer]>([
+  ['never leaves the device', { fails: 'ERR_NETWORK' }],
+  ['is one too many', { status: 429 }],
+])(
+  'says of no change that it was not made when its answer got lost and a second try %s',
+  async (_, second) => {
+    const network = vi.spyOn(Connectivity, 'current');
+    onTestFinished(() => network.mockRestore());
+    const lostOnce = () => {
+      let asked = 0;
+      network.mockReturnValue('wifi');
+      answer(() => {
+        network.mockReturnValue('none');
+        return ++asked === 1 ? { fails: 'ERR_NETWORK' } : second;
+      });
+    };
+    lostOnce();
+    expect(await service.setDisplayName('Ada Moss')).toMatchObject({ unsure: true, offline: false });
+    lostOnce();
+    expect(await service.setPrivacy('team')).toBeNull();
+  },
+);
 
 it('a picture whose deletion is refused is deleted where the first answer got lost', async () => {
   let pictures = [{ id: 7 }, { id: 8 }];

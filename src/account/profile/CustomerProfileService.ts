@@ -203,7 +203,10 @@ export class CustomerProfileService {
     const since = Date.now();
     const answer = await this.ask(path, fields);
     const isQuick = ago(since) < asksAgainWithin;
-    return answer.kind === 'offline' && mayHaveBeenDone(answer) && isQuick ? this.ask(path, fields) : answer;
+    if (answer.kind !== 'offline' || !mayHaveBeenDone(answer) || !isQuick) return answer;
+    const again = await this.ask(path, fields);
+    // A second try that did nothing, and got neither yes nor no, says nothing of the first.
+    return again.kind === 'answered' || mayHaveBeenDone(again) ? again : answer;
   }
 
   private ask(path: string, body: JsonObject | FormData = {}, waitsAtMost = timeout): Promise<ServerAnswer> {

@@ -113,6 +113,21 @@ describe('after a lost answer', () => {
     expect(inForce).toBe('newer words');
   });
 
+  it('does not take a try that never left the device for its answer', async () => {
+    await device.store.setBoolValue('must_change_password', true);
+    server.instead = () => {
+      vi.mocked(Connectivity.current).mockReturnValue('none');
+      return { fails: 'ERR_NETWORK' };
+    };
+    const change = () => service.change('new words', 'new words');
+    expect([await change(), await change()]).toMatchObject([
+      { outcome: 'unanswered' },
+      { outcome: 'unanswered' },
+    ]);
+    // Should the page be killed now, the sign-in tells of both passwords.
+    expect(device.store.getBoolValue('new_password_sent')).toBe(true);
+  });
+
   it('keeps nobody waiting for a second one when the first took long', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     server.instead = () => {

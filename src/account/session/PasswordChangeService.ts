@@ -89,10 +89,16 @@ export class PasswordChangeService {
     if (result.outcome === 'unanswered' && ago(since) < asksAgainWithin) {
       result = await this.save(newPassword, currentPassword);
     }
-    if (result.outcome !== 'unanswered') void this.store.removeKey('new_password_sent');
+    // A try that never left the device says nothing of the one before it.
+    if (result.outcome === 'offline' && this.unanswered !== null) {
+      result = { outcome: 'unanswered', message: null };
+    }
     if (result.outcome === 'changed') {
       this.unanswered = null;
       await this.store.setBoolValue('must_change_password', false);
+    }
+    if (result.outcome !== 'unanswered' && this.unanswered === null) {
+      void this.store.removeKey('new_password_sent');
     }
     return result;
   }
