@@ -34,6 +34,9 @@ export function accountLeaves(
   return told;
 }
 
+/** The scope that was in force last, while none is. A page that was loaded again doesn't know. */
+export const whoLeftLast = (store: Store): string | null => goneAlready.get(store) ?? null;
+
 /** The next sign-in waits for this: a late `forget` would take what belongs to the new account. */
 export async function leavingsAreTold(): Promise<void> {
   while (beingTold.size > 0) await Promise.allSettled(beingTold);

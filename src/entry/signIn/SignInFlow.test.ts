@@ -330,6 +330,20 @@ it('lets a guest in, whose visit has begun before the next page asks, also on a 
   expect(another.state.value.notice).toMatchObject({ message: 'Enter the guest code you were given' });
 });
 
+it('has the email of whoever got a new password, not of the one who signed in here last', async () => {
+  await signIn(await openPage(), 'ada');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1000 });
+  await signIn(await openPage({ addsAccount: true }), 'bea');
+  await device.repository.switchAccount('harbour:ada');
+  server.instead = ({ path }) =>
+    path === '/session/refresh'
+      ? refusal(401, 'customer_auth_invalid_token', { reason: 'password_reset' })
+      : undefined;
+  await expect(device.repository.refreshSession()).rejects.toThrow();
+  const { notice, fields } = (await openPage()).state.value;
+  expect([notice?.title, fields.email]).toEqual(['You have a new password', 'ada']);
+});
+
 describe('adding an account', () => {
   it('ends where it began when the person gives up, whatever was chosen meanwhile', async () => {
     await signIn(await openPage(), 'ada');

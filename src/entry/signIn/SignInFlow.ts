@@ -13,6 +13,7 @@ import type {
   SignupParams,
   WhichBranch,
 } from '../../account/session/signIn.ts';
+import { whoLeftLast } from '../../account/visit/accountLeaves.ts';
 import { quietly } from '../../network/quietly.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -89,8 +90,13 @@ export class SignInFlow {
     const server = choice.server.value;
     const goBackTo = SignedInAccount.find(store, profiles.getAllServers());
     const view = server && !importCode ? 'signIn' : 'address';
-    const last = this.lastAnsweredFor();
+    const accounts = this.lastAnsweredFirst();
+    const [last] = accounts;
     const waits = view === 'signIn' && !goBackTo && last?.status === 'pending';
+    const left = accounts.find(
+      ({ id, serverId }) => CustomerAccountScope.scopeId(id, serverId) === whoLeftLast(store),
+    );
+    const isAbout = hasNewPassword ? (left ?? last) : waits ? last : null;
     this.patch({
       view,
       notice: notice ?? (waits ? { kind: 'info', title: t('waiting.title'), message: t('join.sent') } : null),
@@ -98,7 +104,7 @@ export class SignInFlow {
     });
     this.type({
       address: importCode ?? server?.address ?? '',
-      email: ((hasNewPassword || waits) && last?.loginEmail) || '',
+      email: isAbout?.loginEmail ?? '',
     });
     if (!importCode) {
       const named = storedAccounts.read(store).find(({ id }) => id === this.request.accountId);
@@ -420,13 +426,13 @@ export class SignInFlow {
     this.type({ email: '', password: '' });
   }
 
-  /** Whom the server in force has answered for last, be it that they have to wait. */
-  private lastAnsweredFor(): AccountProfileEntity | undefined {
+  /** Those of the server in force, the one first that it has answered for last, be it that they have to wait. */
+  private lastAnsweredFirst(): AccountProfileEntity[] {
     const serverId = CustomerAccountScope.activeServerId(this.services.store);
     return storedAccounts
       .read(this.services.store)
       .filter((account) => account.serverId === serverId)
-      .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt))[0];
+      .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt));
   }
 
   private branch(): WhichBranch {
