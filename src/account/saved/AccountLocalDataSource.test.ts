@@ -130,6 +130,15 @@ describe('switching', () => {
     expect(phone.store.hasKey('room_name')).toBe(false);
   });
 
+  it('brings a name back that was changed after the sign-in', async () => {
+    const phone = await device();
+    await phone.signIn('Anna');
+    await CustomerAccountScope.writeForActiveAccount(phone.store, 'display_name', 'Anna Berg');
+    await phone.signIn('Ben');
+    await phone.switchTo('Anna');
+    expect(phone.store.getStringValue('display_name')).toBe('Anna Berg');
+  });
+
   it('leaves a new account nothing but its own session', async () => {
     const phone = await device();
     await phone.signIn('Anna');

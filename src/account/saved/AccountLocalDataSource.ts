@@ -109,7 +109,8 @@ export class AccountLocalDataSource {
     await CustomerAccountScope.setActiveAccountForServer(store, id, serverId);
     if (isAnother) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
     if (token) await store.setSecureStringValue('api_token', token);
-    await store.setStringValue('display_name', displayName);
+    // The list has the name of the last sign-in or renewal: what has just come back may be newer.
+    if (token || !store.hasKey('display_name')) await store.setStringValue('display_name', displayName);
     await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
     // After a sign-in, more is to be written before the screens may read it.
     if (isAnother && !token) await accountCameBack(store);
