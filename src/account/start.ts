@@ -13,7 +13,6 @@ import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { AccountChoices } from './profile/AccountChoices.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
-import { SessionState } from './SessionState.ts';
 import { forgetGuests } from './saved/forgetGuests.ts';
 import { removeWhatWasReceived } from './saved/removeWhatWasReceived.ts';
 import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
@@ -54,10 +53,9 @@ export const account: SubjectStart = {
       visit.add(() => SessionKeeper.instance.stop());
       SessionKeeper.instance.start(store);
     },
-    /** The phone's unseen page may hear first that a password is due, and the browser may clear all that is stored. */
+    /** The browser may clear all that is stored. */
     changesFromOutside(visit, { store }) {
       const changes = store.changedElsewhere.subscribe((key) => {
-        if (key === 'must_change_password') SessionState.instance.next();
         if (key === 'is_user_login') void BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
       });
       visit.add(changes);

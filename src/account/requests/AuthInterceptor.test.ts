@@ -1,16 +1,12 @@
 import 'fake-indexeddb/auto';
 import axios, { type AxiosInstance, type InternalAxiosRequestConfig } from 'axios';
-import { Subscription } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
-import { openBackends } from '../../storage/browserBackends.ts';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { SessionState } from '../SessionState.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
-import { account } from '../start.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { RenewsTheSession } from './AuthInterceptor.ts';
@@ -244,34 +240,10 @@ describe('a refused session', () => {
 
 const passwordIsRequired = { status: 403, data: { error: { code: 'password_change_required' } } };
 
-it('leads to the password page once, also when only the repeated request is told to', async () => {
-  const told = vi.fn();
-  const listening = SessionState.instance.subscribe(told);
+it('notes that a password is due, also when only the repeated request is told so', async () => {
   answer = (request) => (tokenCarriedBy(request) === 'renewed' ? passwordIsRequired : { status: 401 });
-  const client = lasting();
-  expect([await statusOf(client.post('/members')), await statusOf(client.post('/members'))]).toEqual([
-    403, 403,
-  ]);
-  listening.unsubscribe();
-  expect(store.getBoolValue('must_change_password')).toBe(true);
-  expect(told).toHaveBeenCalledTimes(1);
-});
-
-it('leads to the password page also when the unseen page was told first', async () => {
-  const onOneDisk = () => new SharedPrefsStorageService(() => openBackends('phone')).init();
-  const unseen = await onOneDisk();
-  store = await signedInPrefs(await onOneDisk());
-  const visit = new AccountVisit(CustomerAccountScope.whichAccount('ada', 'harbour'));
-  const told = vi.fn();
-  visit.add(SessionState.instance.subscribe(told));
-  account.accountCame?.changesFromOutside?.(visit, { store, running: new Subscription(), attempt: vi.fn() });
-
-  await unseen.setBoolValue('must_change_password', true);
-  await vi.waitFor(() => expect(store.getBoolValue('must_change_password')).toBe(true));
-  answer = () => passwordIsRequired;
   expect(await statusOf(lasting().post('/members'))).toBe(403);
-  expect(told).toHaveBeenCalledTimes(1);
-  visit.end();
+  expect(store.getBoolValue('must_change_password')).toBe(true);
 });
 
 it('does not retry for somebody who has left', async () => {

@@ -14,7 +14,6 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
-import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
@@ -132,9 +131,8 @@ export class AuthInterceptor {
   }
 
   private async noteRequiredPassword(): Promise<void> {
-    if (this.store.getBoolValue('must_change_password')) return;
-    await this.store.setBoolValue('must_change_password', true);
-    SessionState.instance.next();
+    if (!this.store.getBoolValue('must_change_password'))
+      await this.store.setBoolValue('must_change_password', true);
   }
 
   /** As long as the server can't be asked for a new session, nothing is decided. */

@@ -90,7 +90,7 @@ export class PasswordChangeService {
       result = await this.save(newPassword, currentPassword);
     }
     // A try that never left the device says nothing of the one before it.
-    if (result.outcome === 'offline' && this.unanswered !== null) {
+    if (result.outcome === 'offline' && this.unanswered === newPassword) {
       result = { outcome: 'unanswered', message: null };
     }
     if (result.outcome === 'changed') {

@@ -68,6 +68,8 @@ it('asks for a new proof or password after an SOS, or as soon as a lost one coul
   await store.setBoolValue('must_change_password', true);
   channel.channelLink.next('onTheChannel');
   expect(isAsked()).toBe(false);
+  channel.channelLink.next('reconnecting');
+  expect(isAsked()).toBe(false);
   channel.ownSos.next({ kind: 'none' });
   expect(isAsked()).toBe(true);
   expect(goTo).toHaveBeenLastCalledWith('/change_password', { replace: true });

@@ -21,7 +21,7 @@ export function watchWhatIsDue(store: SharedPrefsStorageService): Subscription {
   const due = interval(looksEvery).pipe(
     map(() => pageThatIsDue(store)),
     filter((page) => page !== null),
-    filter(() => turnOf('newProof') === 'now' || nothingGoesOnWithoutIt()),
+    filter((page) => turnOf('newProof') === 'now' || (page === '/server_setup' && nothingGoesOnWithoutIt())),
   );
   const watch = due.subscribe((page) => void Pages.goTo(page, { replace: true }));
   watch.add(
@@ -35,7 +35,10 @@ function pageThatIsDue(store: SharedPrefsStorageService): '/server_setup' | '/ch
   return store.getBoolValue('must_change_password') ? '/change_password' : null;
 }
 
-/** A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. */
+/**
+ * A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. No
+ * SOS comes back after a new password, which signs its caller out.
+ */
 const nothingGoesOnWithoutIt = () =>
   getIt.get(SocketBloc).channelLink.value === 'reconnecting' &&
   getIt.get(SocketRepository).socketId === null &&

@@ -7,7 +7,7 @@ const sentences = {
   unreachable: 'No answer came. Try again.',
 };
 
-/** From then on, only another press of theirs joins: the next page does not go on with this one. */
+/** From then on, no other page goes on with this "Join". The one that is open still may. */
 export function sayWhyNotJoined(visit: AccountVisit, why: keyof typeof sentences): void {
   JoinUnderWay.isSettled(visit);
   AppNotifications.instance.error(sentences[why], { dedupeKey: 'invite-gone', whenLocked: true });
