@@ -5,6 +5,7 @@ import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { askForHelp } from './askForHelp.tsx';
@@ -34,6 +35,29 @@ it('never says that nobody was told once a call may have arrived, and rings anew
   expect(await asks('none')).toEqual(['Ask for help?', 'Nobody was told']);
   const [first, ...others] = account.asked.map(({ body }) => body.client_key);
   expect(others.map((key) => key === first)).toEqual([true, true, false]);
+});
+
+it('says again that nobody was told when that was closed unread, as by a press on a notification', async () => {
+  const account = await AccountInTest.start();
+  Pages.follow(createMemoryRouter([{ path: '*' }]));
+  account.answer = () => noNetwork;
+  vi.spyOn(Connectivity, 'current').mockReturnValue('none');
+  new LocationInTest().now = { latitude: 47, longitude: 11 };
+  const actual = await vi.importActual<typeof import('../../ui/elements/askQuestion.tsx')>(
+    '../../ui/elements/askQuestion.tsx',
+  );
+  vi.mocked(askQuestion).mockImplementation(actual.askQuestion).mockResolvedValueOnce(true);
+  const asking = askForHelp({ scope: 'branch' });
+  await vi.waitFor(() => expect(openModals.value).toHaveLength(1));
+  dismissAllModals();
+  await new Promise(setImmediate);
+  expect(openModals.value).toHaveLength(1);
+  expect(account.store.keys().join()).toContain('unfinished_help');
+  // Nobody else is to read it.
+  account.visit.end();
+  dismissAllModals();
+  await asking;
+  expect(openModals.value).toEqual([]);
 });
 
 describe('after the page was killed', () => {

@@ -121,13 +121,13 @@ export async function send(call: Call): Promise<SentCall | null> {
     keep(call, sent);
     return sent;
   }
-  const triesAgain = await sayThatItFailed(mayHaveArrived(result));
+  const triesAgain = await sayThatItFailed(visit, mayHaveArrived(result));
   if (!triesAgain) isDone(call);
   return triesAgain && !visit.isOver ? send(call) : null;
 }
 
 /** Stands until they have read it. True to try again. */
-function sayThatItFailed(perhapsTold: boolean): Promise<boolean> {
+function sayThatItFailed(visit: AccountVisit, perhapsTold: boolean): Promise<boolean> {
   return askQuestion({
     ...lockSafePopup,
     outlastsItsPage: true,
@@ -138,6 +138,7 @@ function sayThatItFailed(perhapsTold: boolean): Promise<boolean> {
       : 'That could not be sent. Try again, or call on a channel.',
     no: { label: 'Close' },
     yes: { label: 'Try again', danger: true },
+    mustBeAnswered: () => !visit.isOver,
   });
 }
 

@@ -19,9 +19,11 @@ export interface Question {
   outlastsItsPage?: boolean;
   /** Tells when the person has said yes in another way, perhaps where they don't see the question. */
   saidOtherwise?: Observable<unknown>;
+  /** As long as it gives true, a question that was closed is asked again: it may have gone with its page, unread. */
+  mustBeAnswered?: () => boolean;
 }
 
-/** Asks before something is done. Closing the question counts as no. */
+/** Asks before something is done. Closing the question counts as no, unless it must be answered. */
 export async function askQuestion({
   key,
   icon,
@@ -33,37 +35,41 @@ export async function askQuestion({
   routeName,
   outlastsItsPage = false,
   saidOtherwise,
+  mustBeAnswered = () => false,
 }: Question): Promise<boolean> {
   const listening = new Subscription();
-  const answer = await showDialog<boolean>(
-    (close) => {
-      listening.add(saidOtherwise?.subscribe(() => close(true)));
-      return (
-        <div className={styles.question} data-testid={key}>
-          {icon}
-          <ModalTitle>{title}</ModalTitle>
-          <p>{body}</p>
-          {notes?.map((note) => (
-            <small key={note}>{note}</small>
-          ))}
-          <div className={styles.answers}>
-            <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
-              {no.label}
-            </Button>
-            <Button
-              kind={yes.danger ? 'danger' : 'filled'}
-              icon={yes.icon}
-              data-testid={yes.key}
-              onClick={() => close(true)}
-            >
-              {yes.label}
-            </Button>
+  const ask = () =>
+    showDialog<boolean>(
+      (close) => {
+        listening.add(saidOtherwise?.subscribe(() => close(true)));
+        return (
+          <div className={styles.question} data-testid={key}>
+            {icon}
+            <ModalTitle>{title}</ModalTitle>
+            <p>{body}</p>
+            {notes?.map((note) => (
+              <small key={note}>{note}</small>
+            ))}
+            <div className={styles.answers}>
+              <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
+                {no.label}
+              </Button>
+              <Button
+                kind={yes.danger ? 'danger' : 'filled'}
+                icon={yes.icon}
+                data-testid={yes.key}
+                onClick={() => close(true)}
+              >
+                {yes.label}
+              </Button>
+            </div>
           </div>
-        </div>
-      );
-    },
-    { maxWidth: 400, outlastsItsPage, ...(routeName && { routeName }) },
-  );
+        );
+      },
+      { maxWidth: 400, outlastsItsPage, ...(routeName && { routeName }) },
+    );
+  let answer = await ask();
+  while (answer === undefined && mustBeAnswered()) answer = await ask();
   listening.unsubscribe();
   return answer ?? false;
 }
