@@ -1,17 +1,20 @@
-import { distinctUntilChanged, map, merge } from 'rxjs';
+import { distinctUntilChanged, map, merge, type Subscription } from 'rxjs';
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import { isSignedIn } from '../account/session/isSignedIn.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { channelOnScreen } from '../navigation/channelOnScreen.ts';
 import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
+import { alertOfSosOnTheChannel } from './centre/alertOfSosOnTheChannel.ts';
 import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
@@ -20,6 +23,8 @@ import { AnsweredOnce } from './wake/AnsweredOnce.ts';
 import { PhoneWake } from './wake/PhoneWake.ts';
 
 const onScreen = new OnScreen();
+/** It outlasts the shell, so that the next one knows which calls have been told. */
+let sosOnTheChannel: Subscription | undefined;
 
 export const alerts: SubjectStart = {
   register() {
@@ -31,6 +36,9 @@ export const alerts: SubjectStart = {
       // The first catch-up may be answered before anything is drawn.
       AlertCentre.instance.setOnScreen(appLifecycle.value === 'resumed');
       running.add(Reachability.start());
+      // A channel stays open while the app is stopped for a newer version, and nothing else sounds the alarm there.
+      if (!sosOnTheChannel)
+        sosOnTheChannel = alertOfSosOnTheChannel(getIt.get(SocketRepository), AlertCentre.instance);
     },
     noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),

@@ -1,13 +1,17 @@
+import { NEVER, Subscription } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { wakes } from '../../server/wake/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
+import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import { SessionEvents } from '../channel/session/SessionEvents.ts';
+import { admit, FakeVoiceService, SilentChannel } from '../channel/session/SessionInTest.fixture.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
 import { ChatThread } from '../conversation/thread/ChatThread.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
@@ -15,12 +19,15 @@ import type { ConversationId } from '../messages/ConversationId.ts';
 import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from './AlertsInTest.fixture.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { NewMessageWatch } from './live/NewMessageWatch.ts';
 import { announceWhatWasMissed } from './missed/announceWhatWasMissed.ts';
 import { Reachability } from './reachability/Reachability.ts';
+import { alerts } from './start.ts';
 import { WakeServiceClient } from './wake/WakeServiceClient.ts';
 
 type Where = Parameters<typeof writes>[2];
@@ -290,4 +297,58 @@ it('raises nothing again that was deleted, or was for the account before', async
   await switchTo('mei');
   putAway();
   expect(await told()).toEqual([]);
+});
+
+it("sounds the alarm of a colleague's SOS once for each call, also while the app is stopped for a newer version", async () => {
+  await start();
+  const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'local_mock');
+  const service = new FakeVoiceService();
+  const remote = { requestRtcAdmission: vi.fn(), reportConnectAction: async () => {} };
+  const { openSocket } = service;
+  const session = new SilentChannel(store, remote, {
+    hooks: noSessionHooks,
+    openSocket,
+    connectivity: NEVER,
+  });
+  vi.spyOn(session, 'requestRtcAdmission').mockImplementation((channel) => admit(store, channel));
+  getIt.lazySingleton(LiveStateService, () => new LiveStateService());
+  getIt.lazySingleton(SocketRepository, () => session);
+  const bloc = new SocketBloc(session, store);
+  getIt.lazySingleton(SocketBloc, () => bloc);
+  const alarm = vi.spyOn(AudioPlayerHelper, 'playAlert').mockReturnValue();
+  const alarms = () => alarm.mock.calls.splice(0).length;
+  const running = new Subscription();
+  const beginTheShell = () => alerts.atStart?.reachability?.({ store, running, attempt: async () => {} });
+  onTestFinished(() => {
+    running.unsubscribe();
+    bloc.leave();
+    bloc.close();
+  });
+  beginTheShell();
+
+  const mei = { room: 'harbour', name: 'Mei', socket_id: 'mei-1', request_id: 'sos-1' };
+  const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-2' };
+  // It runs already when they come.
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => {
+      service.letIn(room);
+      service.tell('ptt-start-sos', mei);
+    });
+    return { ok: true };
+  };
+  bloc.goTo('harbour', 'Jonas');
+  await vi.waitFor(() => expect(bloc.sosCalls.value).toHaveLength(1));
+  expect(alarms()).toBe(1);
+  service.tell('ptt-end-sos', mei);
+  service.tell('ptt-start-sos', { ...mei, socket_id: 'mei-2' });
+  expect(alarms()).toBe(0);
+
+  running.unsubscribe();
+  service.tell('ptt-start-sos', ada);
+  expect(alarms()).toBe(1);
+  beginTheShell();
+  service.tell('ptt-end-sos', { ...mei, socket_id: 'mei-2' });
+  service.tell('ptt-start-sos', { ...mei, socket_id: 'mei-3' });
+  expect([alarms(), bloc.sosCalls.value.length]).toEqual([0, 2]);
 });

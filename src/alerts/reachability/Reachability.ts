@@ -2,14 +2,12 @@ import { auditTime, filter, Subscription, skip } from 'rxjs';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
-import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
-import { alertOfSosOnTheChannel } from '../centre/alertOfSosOnTheChannel.ts';
 import { EmergenciesToSee } from '../centre/EmergenciesToSee.ts';
 import { LeftToAToast } from '../centre/LeftToAToast.ts';
 import { anSosWaitsFor } from '../wake/anSosWaitsFor.ts';
@@ -24,13 +22,12 @@ const catchUpFirstFor = 5_000;
 /** Where its conversation is open on another device, a message is read before its alert has been taken up here. */
 const alertIsHereWithin = 1_000;
 
-/** Keeps open the ways by which an alert reaches the running app: the live line, the channel, push and catch-up. */
+/** Keeps open the ways by which an alert reaches the running app: the live line, push and catch-up. */
 export const Reachability = {
   start(): Subscription {
     const running = new Subscription();
     running.add(followLiveAlerts());
     running.add(followReading());
-    running.add(alertOfSosOnTheChannel(getIt.get(SocketRepository), centre));
     running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
     running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));
     running.add(

@@ -454,7 +454,7 @@ describe('talking', () => {
     await bloc.userSosStart();
     await pass();
     expect(asked()).toEqual([press, release, 'ptt-start-sos']);
-    expect(playAlert).toHaveBeenCalled();
+    expect(playAlert).toHaveBeenCalledOnce();
     expect(bloc.sosCalls.value).toEqual([expect.objectContaining({ name: 'Kim' })]);
 
     const pressOnce = () => {
@@ -473,6 +473,8 @@ describe('talking', () => {
     expect(asked().slice(3)).toEqual(['ptt-start-sos']);
     await pass();
     expect(isOpen()).toBe(true);
+    // Beside their open microphone, and they may be hiding.
+    expect(playAlert).toHaveBeenCalledOnce();
     bloc.userSosEnd();
     await pass();
     expect(isOpen()).toBe(false);

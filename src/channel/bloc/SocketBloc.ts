@@ -78,11 +78,7 @@ export class SocketBloc {
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
       session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
-      session.sosStarted.subscribe((calls) => {
-        AudioPlayerHelper.playAlert();
-        this.sosCalls.next(calls);
-      }),
-      session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
+      merge(session.sosStarted, session.sosEnded).subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
       merge(
         this.channelLink,
