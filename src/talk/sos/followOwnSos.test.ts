@@ -7,6 +7,7 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { builtIn } from '../../voice/AudioOutputOption.ts';
@@ -98,6 +99,16 @@ it('says that an SOS was taken back, until the next one counts down', () => {
   becomes('sending');
   becomes('none');
   expect(read()).toEqual([]);
+});
+
+it('leaves no notification of an SOS that was ended in another way than by its headset', () => {
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'amara', accountId: '1', serverId: '' }));
+  const clear = vi.spyOn(SystemNotices.instance, 'clearOwnSos').mockResolvedValue();
+  becomes('counting');
+  becomes('live');
+  expect(clear).not.toHaveBeenCalled();
+  becomes('none');
+  expect(clear).toHaveBeenCalledOnce();
 });
 
 it('tells whoever doesn’t look that nobody hears their SOS any more, once a break is no short one', () => {

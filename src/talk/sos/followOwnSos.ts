@@ -29,7 +29,7 @@ export function followOwnSos(): Subscription {
   const { ownSos } = getIt.get(SocketBloc);
   const following = ownSos.pipe(pairwise()).subscribe(([before, sos]) => {
     // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
-    if (OwnSos.hasFailed(before) && AccountVisit.current.value) clearNotice();
+    if (OwnSos.hasFailed(before) ? AccountVisit.current.value : sos.kind === 'none') clearNotice();
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
