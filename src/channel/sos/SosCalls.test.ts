@@ -352,6 +352,16 @@ describe('an own call for help', () => {
     expect([stands.at(-1), sos.leavesItsAlert]).toEqual(['stopped', true]);
   });
 
+  it('is on no screen any more once somebody else has ended it, though the line breaks', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    await sos.sosStart();
+    const [mine] = service.all('ptt-start-sos');
+    // The first end may have been meant for another device's.
+    for (const _once of [1, 2]) service.tell('ptt-end-sos', mine);
+    service.breakConnection();
+    expect([stands.at(-1), sos.leavesItsAlert]).toEqual(['stopped', false]);
+  });
+
   it('is out when the service has told the channel of it and only the answers get lost', async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;

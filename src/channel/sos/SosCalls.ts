@@ -118,8 +118,8 @@ export class SosCalls extends SessionPart {
 
   /** The others may have its alert, and go on having it: they can't be told of its end from here. */
   get leavesItsAlert(): boolean {
-    const { request } = this;
-    return request !== null && !this.ends.canTell(request);
+    const { request, ends } = this;
+    return request !== null && !ends.over.has(request.requestId) && !ends.canTell(request);
   }
 
   /** An account is in force. What its last run has left behind goes on. */
