@@ -6,6 +6,7 @@ import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
 import { SaidOnce } from '../SaidOnce.ts';
+import { nameWhoCalls } from '../wake/nameWhoCalls.ts';
 import { showTheInvitation } from '../wake/showTheInvitation.ts';
 import { TakenBack } from '../wake/TakenBack.ts';
 import type { WakeServiceClient } from '../wake/WakeServiceClient.ts';
@@ -30,15 +31,18 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
   if (events.length === 0) return handled;
 
   let upTo = Math.max(...events.map(wakeIdOf));
-  const reading: Promise<void>[] = [];
+  const underWay: Promise<void>[] = [];
   // An SOS further down the list does not wait until a message has been read to its end.
-  const readOut = (alert: AppAlert) => void reading.push(readOutWhenClosed(alert, store));
+  const readOut = (alert: AppAlert) => void underWay.push(readOutWhenClosed(alert, store));
   for (const event of events) {
     const id = wakeIdOf(event);
     // An invitation is not claimed: it may have to be asked about a second time.
     const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id);
     if (!answered.isInForce) return handled;
-    if (!isOurs) trace(`#${id} was already answered here`);
+    if (!isOurs) {
+      trace(`#${id} was already answered here`);
+      underWay.push(nameWhoCalls(event));
+    }
     const outcome = isOurs ? await announce(event, client, readOut) : 'handled';
     if (id >= 1 && outcome === 'handled') handled.add(id);
     if (id >= 1 && outcome === 'couldNotAsk') upTo = Math.min(upTo, id - 1);
@@ -49,7 +53,7 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
   // The server lists no more what was seen, and is asked later whether an SOS still runs.
   const calls = events.filter(({ kind }) => kind === 'sos').map(wakeIdOf);
   const seen = [...handled].filter((id) => !answered.yetToSee.includes(id) && !calls.includes(id));
-  await Promise.all([answered.isInForce && client.markSeen(seen), ...reading]);
+  await Promise.all([answered.isInForce && client.markSeen(seen), ...underWay]);
   return handled;
 }
 

@@ -6,6 +6,7 @@ import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts'
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
@@ -71,3 +72,25 @@ it.each([
     expect(raised).toEqual([told]);
   },
 );
+
+it.each([
+  ['the directory knows who calls', 1, 'Mei Chen needs help'],
+  ['the server names them later', 99, 'Somebody needs help'],
+])('names whoever calls for help over a slow line: %s', async (_what, from_user_id, atFirst) => {
+  const { server, store, posted } = await alertsInTest();
+  getIt.lazySingleton(LiveStateService, () => new LiveStateService());
+  DirectoryNames.instance.rememberAll([{ id: 1, name: 'Mei Chen', handle: '', role: '' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const arrivals = new Subject<Record<string, unknown>>();
+  vi.spyOn(pushChannel, 'arrivals', 'get').mockReturnValue(arrivals);
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  await new WakeServiceClient(store).catchUp(AlertCentre.instance);
+
+  const { id } = wakes(server, 'jonas', { kind: 'sos', title: 'Mei Chen needs help', body: 'On the ridge' });
+  onTestFinished(() => AlertCentre.instance.forgetRaised(`${id}`));
+  server.disturb('/wake/pending', { after: 3000 });
+  arrivals.next({ wake_id: String(id), kind: 'sos', from_user_id });
+  await vi.waitFor(() => expect(posted).toEqual([atFirst]), 4000);
+  await vi.waitFor(() => expect(posted).toEqual([atFirst, 'Mei Chen needs help']), 4000);
+});

@@ -3,6 +3,8 @@ import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { callForHelp } from '../../messages/alerts/phrasings.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
@@ -83,5 +85,8 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const isOwn = isOfThisAccount(isHeld, prefs());
   if (isOwn && !(await client.answered.claim(wakeId))) return;
   const alert = PhoneWakeMessage.asPlainAlert(push);
-  await centre.raise(isOwn ? alert : { ...alert, wakeId: '' });
+  // On another account's server, the same id is somebody else.
+  if (!isOwn) return centre.raise({ ...alert, wakeId: '' });
+  const caller = DirectoryNames.instance.nameOr('', alert.actorUserId);
+  await centre.raise({ ...alert, ...callForHelp(caller, alert.body) });
 }

@@ -5,6 +5,7 @@ import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { pause } from '../../network/pause.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { phoneWasWoken } from './phoneWasWoken.ts';
@@ -90,6 +91,21 @@ it('names everybody who calls for help, until their own call is over', async () 
   events = [];
   await woken('14', 'message');
   expect(titles()).not.toContain('Amara needs help');
+});
+
+it('names whoever calls for help as soon as a slow server has, without another sound', async () => {
+  events = [{ wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge', actor_user_id: 1 }];
+  const { answer } = here.api;
+  here.api.answer = async (path) => {
+    await pause(2_300);
+    return answer(path);
+  };
+  const isDone = woken('11', 'sos', { from_user_id: '1' });
+  await vi.waitFor(() => expect(titles()).toEqual(['Somebody needs help']), 4_000);
+  here.api.answer = answer;
+  const named = [{ title: 'Amara needs help', alertsOnlyOnce: true }];
+  await vi.waitFor(() => expect([...here.shade.values()]).toMatchObject(named), 4_000);
+  await isDone;
 });
 
 it("sounds once for the SOS of another account's, and asks no server about it", async () => {

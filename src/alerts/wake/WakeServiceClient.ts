@@ -7,6 +7,7 @@ import { InFlight } from '../../network/InFlight.ts';
 import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from './AnsweredOnce.ts';
+import { nameWhoCalls } from './nameWhoCalls.ts';
 import { TakenBack } from './TakenBack.ts';
 import { wakeIdOf } from './wakeIdOf.ts';
 
@@ -45,7 +46,10 @@ export class WakeServiceClient {
         if (alert) raising.push(centre.raise(alert));
       };
       const events = await this.unanswered();
-      for (const event of events) if (await answered.claim(wakeIdOf(event))) raise(event);
+      for (const event of events) {
+        if (await answered.claim(wakeIdOf(event))) raise(event);
+        else void nameWhoCalls(event);
+      }
       if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
       await Promise.all(raising);
       if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)));

@@ -1,0 +1,11 @@
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+
+/** Without a sound: a slow server names them when their SOS has been told in the app's own words. */
+export async function nameWhoCalls(event: JsonObject): Promise<void> {
+  const alert = event.kind === 'sos' ? AppAlert.tryParse(event) : null;
+  if (!alert) return;
+  await quietly(() => SystemNotices.instance.clearCalls((wakeId) => wakeId === alert.wakeId, [alert]));
+}
