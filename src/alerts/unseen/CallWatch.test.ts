@@ -87,6 +87,19 @@ it.each([
   expect([titles(), here.held()]).toEqual([left, ['free']]);
 });
 
+it('tells of a call that nobody got to, also when the next one rings before the watch has looked again', async () => {
+  await watch.pass();
+  here.api.answer = (path) =>
+    answerWith(
+      path.endsWith('/incoming')
+        ? { call: wireCall('ringing', { call_id: '8', peer_name: 'Jonas' }) }
+        : wireCall('cancelled'),
+    );
+  await watch.pass();
+  expect(titles().sort()).toEqual(['Jonas', 'Missed call from Mei']);
+  expect(here.held()).toEqual(['ringtone', 'free']);
+});
+
 it('asks less often without a network, and leaves a ring alone until it has outlived its call', async () => {
   await watch.pass();
   const { answer } = here.api;
