@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
+import { InvitePress } from '../../calls/invites/InvitePress.ts';
 import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
 import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -150,4 +151,16 @@ it('leaves a press that came while the server was told of a decline', async () =
   await here.pass(6_000);
   await pressed;
   expect(await pressesTakenUp()).toEqual([{ action: 'answer', callId: '8' }]);
+});
+
+it('tells an invitation\'s "No thanks" until the server hears it: the colleague waits', async () => {
+  const no = { invitation_id: 5, channel_id: 12, status: 'declined' };
+  here.api.answer = () => (here.asked('decline') < 3 ? noNetwork : answerWith(no));
+  const pressed = callNoticePressedInBackground(
+    { payload: 'invite|5|12', actionId: 'invite-decline' },
+    prefs(),
+  );
+  await here.pass(10_000);
+  await pressed;
+  expect([here.asked('decline'), InvitePress.waiting(prefs())]).toEqual([3, null]);
 });

@@ -35,11 +35,7 @@ async function actOnTheCall(callId: string, action: string, store: Store): Promi
   await noteTheDecline(store, callId);
   // First, since a server that is out of reach takes its time.
   await CallNotifications.instance.takeDownAnyRing(store);
-  // The page is closed once this ends, and its requests with it.
-  const account = CustomerAccountScope.accountInForce(store);
-  const visit = account && new AccountVisit(account);
-  setTimeout(() => visit?.end(), ringsAtMost);
-  const call = await new CustomerCallService({ store, visit }).reject(callId);
+  const call = await new CustomerCallService({ store, visit: forAWhile(store) }).reject(callId);
   trace(`the server was told: ${call?.status ?? 'it refused'}`);
   // Another call may have been answered meanwhile.
   if (call && store.getStringValue(pendingPressKey) === press) await store.removeKey(pendingPressKey);
@@ -49,5 +45,17 @@ async function answerTheInvitation(payload: string, action: string | null, store
   await ChannelInviteNotifications.instance.takePress(payload, action, store);
   const press = InvitePress.waiting(store);
   if (!press || !InvitePress.isAnAnswer(press)) return;
-  await InvitePress.tellTheServer(press, new ChannelInvitesService({ store }), store);
+  await InvitePress.tellTheServer(
+    press,
+    new ChannelInvitesService({ store, visit: forAWhile(store) }),
+    store,
+  );
+}
+
+/** For an answer that somebody waits for. The page is closed once it is told, and the requests with the page. */
+function forAWhile(store: Store): AccountVisit | null {
+  const account = CustomerAccountScope.accountInForce(store);
+  const visit = account && new AccountVisit(account);
+  setTimeout(() => visit?.end(), ringsAtMost);
+  return visit;
 }
