@@ -434,6 +434,12 @@ it('takes up an invitation once the channels are known', async () => {
   pendingChannelJoin.next('c3');
   pendingChannelJoin.next('c9');
   expect(told()).toEqual(['You are already on Gate.', 'That channel is not on your list.']);
+  // The right may go between their yes and the way there.
+  await AppPermissions.store(store, { channel_join: false });
+  pendingChannelJoin.next('c2');
+  await settle();
+  expect(shown()).toBe('Gate, onTheChannel');
+  expect(told()).toContain('You cannot join a channel. Ask your manager if you need to.');
 });
 
 it('says that there are no channels only once it knows, not to somebody whose session has just ended', () => {

@@ -3,16 +3,15 @@ import LockIcon from '~icons/material-symbols/lock-outline';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
-import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { anSosKeepsThemHere } from '../calls/invites/anSosKeepsThemHere.ts';
 import { JoinUnderWay } from '../calls/invites/JoinUnderWay.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
+import { isTheWayInClosed } from '../channel/isTheWayInClosed.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
-import { sayTheWayInIsClosed } from './sayTheWayInIsClosed.ts';
 import { TheirChannel } from './tuning/TheirChannel.ts';
 import { TunedChannel, type TuningServices } from './tuning/TunedChannel.ts';
 import { TuningState } from './tuning/TuningState.ts';
@@ -63,7 +62,7 @@ export class ChannelTuning {
 
   /** Joins the channel with this id, or else the one that the dial stands on. */
   async connect(id?: string): Promise<void> {
-    if (!AppPermissions.of(this.tuned.services.store).channelJoin) return sayTheWayInIsClosed();
+    if (isTheWayInClosed(this.tuned.services.store)) return;
     if (this.state.value.link === 'connecting') return;
     const channel = (id && this.tuned.find({ id })) || this.tuned.entity;
     if (this.theirs.goOnElsewhere(channel)) return;
@@ -155,8 +154,9 @@ export class ChannelTuning {
       if (link !== 'onTheChannel') return;
       return void this.tuned.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
     }
-    // They may have called for help since they said yes.
+    // They may have called for help since they said yes, or lost the right.
     if (link !== 'notOnAChannel' && anSosKeepsThemHere()) return;
+    if (isTheWayInClosed(this.tuned.services.store)) return;
     this.tuned.select(channel);
     await this.theirs.setOut();
   }

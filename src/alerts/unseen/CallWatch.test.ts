@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { InvitePress } from '../../calls/invites/InvitePress.ts';
 import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
@@ -163,4 +164,10 @@ it('tells an invitation\'s "No thanks" until the server hears it: the colleague 
   await here.pass(10_000);
   await pressed;
   expect([here.asked('decline'), InvitePress.waiting(prefs())]).toEqual([3, null]);
+});
+
+it('tells nobody that they join whose way onto channels is closed: the app says why', async () => {
+  await AppPermissions.store(prefs(), { channel_join: false });
+  await callNoticePressedInBackground({ payload: 'invite|5|12', actionId: 'invite-join' }, prefs());
+  expect([here.asked('accept'), InvitePress.waiting(prefs())?.action]).toEqual([0, 'invite-join']);
 });

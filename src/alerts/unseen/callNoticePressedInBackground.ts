@@ -1,4 +1,5 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
@@ -45,6 +46,8 @@ async function answerTheInvitation(payload: string, action: string | null, store
   await ChannelInviteNotifications.instance.takePress(payload, action, store);
   const press = InvitePress.waiting(store);
   if (!press || !InvitePress.isAnAnswer(press)) return;
+  // The app says why, and tells nobody that they come.
+  if (press.action === 'invite-join' && !AppPermissions.of(store).channelJoin) return;
   await InvitePress.tellTheServer(
     press,
     new ChannelInvitesService({ store, visit: forAWhile(store) }),

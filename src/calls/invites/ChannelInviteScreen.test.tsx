@@ -2,7 +2,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -137,4 +139,22 @@ it('asks whoever is on a call before anybody reads that they join, and once', as
   join();
   await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
   expect([hangUp.mock.calls.length, askToEndTheCall.mock.calls.length]).toEqual([1, 2]);
+});
+
+it('lets nobody read that somebody joins whose way onto channels is closed', async () => {
+  const app = await AccountInTest.start();
+  aQuietChannel(app.store);
+  await AppPermissions.store(app.store, { channel_join: false });
+  const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
+  void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
+  const page = openPages.value.at(-1);
+  render(page?.kind === 'pushed' && page.content);
+  await act(async () => fireEvent.click(screen.getByTestId('invite-join')));
+  expect([app.asked, said.mock.lastCall?.[0]]).toEqual([
+    [],
+    'You cannot join a channel. Ask your manager if you need to.',
+  ]);
+  expect(openPages.value).toContain(page);
 });

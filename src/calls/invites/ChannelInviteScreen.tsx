@@ -4,6 +4,8 @@ import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
@@ -88,7 +90,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
-    if (anSosKeepsThemHere()) return;
+    if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return;
     endOfTheCall.current ??= await agreeToEndTheCall(channel, askToEndTheCall);
     if (!endOfTheCall.current || visit.isOver) return;
     JoinUnderWay.begins(visit, invite);

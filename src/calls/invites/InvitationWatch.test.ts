@@ -5,7 +5,9 @@ import { settle } from '../../../server/invites/invitations.ts';
 import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
+import '../../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosModel } from '../../channel/records/SosModel.ts';
@@ -337,6 +339,18 @@ it('joins nobody who calls for help, and offers the invitation again afterwards'
   channel.ownSos.next({ kind: 'none' });
   await watch.look();
   expect(opened).toEqual([invitation.id]);
+});
+
+it('tells no colleague that somebody joins whose way onto channels is closed', async () => {
+  await AppPermissions.store(app.store, { channel_join: false });
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  await watching();
+  expect([invitation.status, opened, said]).toEqual([
+    'pending',
+    [invitation.id],
+    ['You cannot join a channel. Ask your manager if you need to.'],
+  ]);
 });
 
 it('asks whoever is on a call before it tells the server that they join', async () => {

@@ -2,6 +2,7 @@ import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -112,7 +113,7 @@ export class InvitationWatch {
     let endTheCall: (() => void) | null = null;
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
-      if (anSosKeepsThemHere()) return;
+      if (anSosKeepsThemHere() || isTheWayInClosed(this.store)) return;
       const channel = this.noticed?.invitationId === press.invitationId ? this.noticed.channelName : '';
       endTheCall = await agreeToEndTheCall(channel, askToEndTheCall);
       if (!endTheCall || visit.isOver) return;

@@ -1,8 +1,8 @@
 import DisconnectIcon from '~icons/material-symbols/link-off-rounded';
 import ConnectIcon from '~icons/material-symbols/power-settings-new-rounded';
+import { sayTheWayInIsClosed } from '../../channel/sayTheWayInIsClosed.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { ChannelRadioDialProps } from '../dial/ChannelRadioDial.tsx';
-import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { useSecondPress } from './useSecondPress.ts';
 
 /** What the button onto the channel and off it shows, and what a press does. */

@@ -7,6 +7,7 @@ import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
+import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
 import { sayWhereTheyGo, takeBackWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
@@ -18,7 +19,6 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { mayTakeTheVoiceFromACall } from '../mayTakeTheVoiceFromACall.ts';
-import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { OpenChannels } from './OpenChannels.ts';
 import { StoredChoice } from './StoredChoice.ts';
 import type { TunedChannel } from './TunedChannel.ts';
@@ -215,7 +215,7 @@ export class TheirChannel {
     const { tuned } = this;
     const { store, questions } = tuned.services;
     const channel = tuned.find(left);
-    if (!AppPermissions.of(store).channelJoin) return sayTheWayInIsClosed();
+    if (isTheWayInClosed(store)) return;
     if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     // The app may be on the way there by itself.
     if (this.hasSetOut || !(await mayTakeTheVoiceFromACall(channel.name, questions))) return;
