@@ -4,7 +4,7 @@ import { ago } from '../../host/ago.ts';
 const lately = 5 * 60_000;
 
 /** Their id. Anybody may go by another's name, so that counts only where the server gives no id. */
-type Who = number | string;
+export type Who = number | string;
 
 /** Whom the person has said no to: somebody who calls, or asks them onto a channel. */
 export class TurnedDown {

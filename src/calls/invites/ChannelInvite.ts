@@ -1,5 +1,6 @@
 import { intAt, personName } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import type { Who } from '../interruptions/TurnedDown.ts';
 
 /** Somebody on a channel asks a colleague to come onto it. */
 export interface ChannelInvite {
@@ -34,6 +35,8 @@ export const ChannelInvite = {
       declineReason: textForm(json.decline_reason),
     };
   },
+
+  whoAsks: ({ inviterId, inviterName }: ChannelInvite): Who => inviterId || inviterName,
 
   /** What the one who asked reads once it is settled. */
   outcomeLine({ status, inviteeName, declineReason }: ChannelInvite): string | null {

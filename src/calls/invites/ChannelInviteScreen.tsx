@@ -17,7 +17,6 @@ import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
 import { askToEndTheCall } from '../askToEndTheCall.ts';
-import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
@@ -110,7 +109,6 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   }
 
   function decline(reason = '') {
-    TurnedDown.of(visit).note(invite.inviterId || invite.inviterName);
     JoinUnderWay.isSettled(visit);
     void service.decline(invite.invitationId, reason);
     close();

@@ -8,6 +8,7 @@ import {
   mayHaveBeenDone,
   type ServerAnswer,
 } from '../../network/ServerAnswer.ts';
+import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { tellUntilHeard } from '../tellUntilHeard.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
@@ -68,9 +69,12 @@ export class ChannelInvitesService {
   }
 
   /** During a visit it is told until the server hears it: the colleague waits. */
-  decline(invitationId: number, reason = ''): Promise<AnsweredInvite> {
+  async decline(invitationId: number, reason = ''): Promise<AnsweredInvite> {
+    const { visit } = this.whose;
     const body = reason.trim() ? { reason: reason.trim() } : {};
-    return this.insist(invitationId, 'decline', body, () => this.whose.visit?.isOver === false);
+    const invite = await this.insist(invitationId, 'decline', body, () => visit?.isOver === false);
+    if (visit && typeof invite === 'object') TurnedDown.of(visit).note(ChannelInvite.whoAsks(invite));
+    return invite;
   }
 
   private insist(id: number, word: string, body: JsonObject, isWanted: () => boolean) {

@@ -268,6 +268,17 @@ it('shows a card, and no page, for whoever asks again after two refusals, and fo
   expect(opened).toHaveLength(1);
 });
 
+it('counts a "No thanks" on the notification as a refusal', async () => {
+  const watch = await watching();
+  for (const _ of [1, 2]) {
+    const { id } = asksOnto(server, 'amara', 'jonas', '12');
+    await notices.takePress(`invite|${id}|12`, 'invite-decline');
+    await watch.look();
+  }
+  const { id } = personCalled(server.organisation, 'amara');
+  await expect.poll(() => TurnedDown.of(app.visit).isAskingOnAndOn(id)).toBe(true);
+});
+
 it('makes way for a colleague who calls for help, and for each further one, and stays there as a card', async () => {
   const { id } = asksOnto(server, 'amara', 'jonas', '12');
   const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }, _, makeWay) => {

@@ -145,7 +145,7 @@ export class InvitationWatch {
     if (turn === 'later') return;
     if (isOnScreen()) {
       if (this.isOpen) return;
-      const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(invite.inviterId || invite.inviterName);
+      const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(ChannelInvite.whoAsks(invite));
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
       else this.showTheCard(invite, isOneOfMany ? 15_000 : 6_000);
     } else if (this.noticed?.invitationId !== id) {
