@@ -296,6 +296,23 @@ it('makes way for a colleague who calls for help, and for each further one, and 
   }
 });
 
+it("shows the newer invitation of whoever asks again in place of the one that it has ended, and no one else's", async () => {
+  asksOnto(server, 'amara', 'jonas', '12');
+  const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }, _, makeWay) => {
+    opened.push(invitationId);
+    await firstValueFrom(makeWay);
+    return 'madeWay';
+  });
+  await watch.look();
+  const again = asksOnto(server, 'amara', 'jonas', '12');
+  await watch.look();
+  await expect.poll(() => opened).toEqual([again.id - 1, again.id]);
+  asksOnto(server, 'priya', 'jonas', '12');
+  await watch.look();
+  await watch.look();
+  expect(opened).toHaveLength(2);
+});
+
 it.each([
   ['invite-join', false, 'accepted', '12', [], []],
   ['invite-join', true, 'expired', null, [], ['That invitation has already ended.']],

@@ -34,7 +34,8 @@ export const invitationAskedFor = new Subject<number>();
 
 /**
  * Ends when its page is closed, which may have made way without an answer. `isSettled` tells that it was answered, on
- * another device perhaps, or taken back, and `makeWay` that the page hides somebody who needs help.
+ * another device perhaps, or taken back, and `makeWay` that the page hides somebody who needs help, or that whoever asks
+ * has asked again.
  */
 type OpenInvitation = (
   invite: ChannelInvite,
@@ -54,7 +55,9 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
-  private isOpen = false;
+  /** On its page. */
+  private shown: ChannelInvite | null = null;
+  private readonly askedAgain = new Subject<void>();
   private readonly nothingIsPending = new Subject<void>();
   private looking: Promise<void> = Promise.resolve();
   private isNextLookDue = false;
@@ -144,7 +147,11 @@ export class InvitationWatch {
     this.waitsForItsTurn = turn !== 'now';
     if (turn === 'later') return;
     if (isOnScreen()) {
-      if (this.isOpen) return;
+      if (this.shown) {
+        // By that, they have ended the one on the page.
+        if (ChannelInvite.whoAsks(this.shown) === ChannelInvite.whoAsks(invite)) this.askedAgain.next();
+        return;
+      }
       const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(ChannelInvite.whoAsks(invite));
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
       else this.showTheCard(invite, isOneOfMany ? 15_000 : 6_000);
@@ -185,11 +192,11 @@ export class InvitationWatch {
   private async open(invite: ChannelInvite): Promise<void> {
     this.takeTheCardBack();
     this.seen.add(invite.invitationId);
-    this.isOpen = true;
+    this.shown = invite;
     void notices.takeDown(this.store);
-    const opening = this.openPage(invite, this.nothingIsPending, anotherCallsForHelp());
-    const end = await opening.catch(() => 'failed' as const);
-    this.isOpen = false;
+    const makeWay = merge(anotherCallsForHelp(), this.askedAgain);
+    const end = await this.openPage(invite, this.nothingIsPending, makeWay).catch(() => 'failed' as const);
+    this.shown = null;
     if (end) this.seen.delete(invite.invitationId);
     if (end === 'madeWay') void this.look();
   }
