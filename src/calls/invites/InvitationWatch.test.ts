@@ -313,6 +313,21 @@ it("shows the newer invitation of whoever asks again in place of the one that it
   expect(opened).toHaveLength(2);
 });
 
+it('counts the time for which its card has stood', async () => {
+  asksOnto(server, 'amara', 'jonas', '12');
+  channel.sosCalls.next(inDistress.slice(0, 1));
+  const left: number[] = [];
+  const watch = new InvitationWatch(app.visit, app.store, async ({ expiresIn }) => {
+    left.push(expiresIn);
+    return undefined;
+  });
+  await watch.look();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.setSystemTime(Date.now() + 15_000);
+  vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
+  expect(left).toEqual([server.organisation.invitationSeconds - 15]);
+});
+
 it.each([
   ['invite-join', false, 'accepted', '12', [], []],
   ['invite-join', true, 'expired', null, [], ['That invitation has already ended.']],

@@ -3,6 +3,7 @@ import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
+import { ago } from '../../host/ago.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -172,6 +173,7 @@ export class InvitationWatch {
     // Another one is news, however soon it comes.
     this.takeTheCardBack();
     this.hadACard = invitationId;
+    const cameAt = Date.now();
     void notices.takeDown(this.store);
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
@@ -180,8 +182,15 @@ export class InvitationWatch {
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),
-      onAction: () => void this.open(invite),
+      onAction: () => this.openFromItsCard(invite, cameAt),
     });
+  }
+
+  /** The card may have waited for them. */
+  private openFromItsCard(invite: ChannelInvite, cameAt: number): void {
+    const expiresIn = invite.expiresIn - Math.round(ago(cameAt) / 1000);
+    if (expiresIn > 0) void this.open({ ...invite, expiresIn });
+    else sayWhyNotJoined(this.visit, 'ended');
   }
 
   private takeTheCardBack(): void {
