@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import type { SosModel } from '../../channel/records/SosModel.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
@@ -70,7 +71,13 @@ it('asks for a new proof or password after an SOS, or as soon as a lost one coul
   expect(isAsked()).toBe(false);
   channel.channelLink.next('reconnecting');
   expect(isAsked()).toBe(false);
+  // A colleague's goes on after it.
   channel.ownSos.next({ kind: 'none' });
+  channel.sosCalls.next([{} as SosModel]);
+  expect(isAsked()).toBe(true);
+  channel.channelLink.next('onTheChannel');
+  expect(isAsked()).toBe(false);
+  channel.sosCalls.next([]);
   expect(isAsked()).toBe(true);
   expect(goTo).toHaveBeenLastCalledWith('/change_password', { replace: true });
 });

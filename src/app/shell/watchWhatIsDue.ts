@@ -5,6 +5,7 @@ import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
@@ -21,7 +22,7 @@ export function watchWhatIsDue(store: SharedPrefsStorageService): Subscription {
   const due = interval(looksEvery).pipe(
     map(() => pageThatIsDue(store)),
     filter((page) => page !== null),
-    filter((page) => turnOf('newProof') === 'now' || (page === '/server_setup' && nothingGoesOnWithoutIt())),
+    filter((page) => turnOf('newProof') === 'now' || nothingGoesOnWithoutIt(page)),
   );
   const watch = due.subscribe((page) => void Pages.goTo(page, { replace: true }));
   watch.add(
@@ -36,10 +37,11 @@ function pageThatIsDue(store: SharedPrefsStorageService): '/server_setup' | '/ch
 }
 
 /**
- * A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. No
- * SOS comes back after a new password, which signs its caller out.
+ * A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. A
+ * new password signs its owner out, and their own SOS doesn't come back after that.
  */
-const nothingGoesOnWithoutIt = () =>
+const nothingGoesOnWithoutIt = (page: string) =>
+  (page === '/server_setup' || !OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value)) &&
   getIt.get(SocketBloc).channelLink.value === 'reconnecting' &&
   getIt.get(SocketRepository).socketId === null &&
   Connectivity.current() !== 'none';

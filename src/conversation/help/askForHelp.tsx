@@ -122,7 +122,8 @@ export async function send(call: Call): Promise<SentCall | null> {
     return sent;
   }
   const triesAgain = await sayThatItFailed(visit, mayHaveArrived(result));
-  if (!triesAgain) isDone(call);
+  // Where the account has gone, they are told when it is back.
+  if (!triesAgain && !visit.isOver) isDone(call);
   return triesAgain && !visit.isOver ? send(call) : null;
 }
 
