@@ -1,4 +1,5 @@
 import { generateConsumerRemoteParameters } from 'mediasoup-client/fakeParameters';
+import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
 import { describe, expect, it, vi } from 'vitest';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
@@ -33,6 +34,17 @@ it('plays whoever is here, and whoever comes, for as long as they are', async ()
   expect([heard(), FakeAudio.playing.size]).toEqual([['ben-1'], 1]);
   session.joining.leaveChannel();
   expect([heard(), FakeAudio.playing.size]).toEqual([[], 0]);
+});
+
+it('leaves no place in the description empty: whoever comes next takes over that of a voice which has gone', async () => {
+  const { service, heard, appear } = await onTheChannel([ada, ben]);
+  const emptied = vi.spyOn(FakeHandler.prototype, 'stopReceiving');
+  for (const { producer } of [ada, ben]) service.tell('producer-closed', { producer_id: producer });
+  await pass(1);
+  expect(emptied).not.toHaveBeenCalled();
+  appear({ producer: 'kim-1', socket_id: 'kim', name: 'Kim' });
+  await pass(1);
+  expect([emptied.mock.calls, heard()]).toEqual([[[[expect.any(String)]]], ['kim-1']]);
 });
 
 it('hears whoever comes after a voice whose program describes it in words that no browser reads', async () => {

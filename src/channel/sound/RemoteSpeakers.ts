@@ -15,6 +15,8 @@ const attempts = 6;
 export class RemoteSpeakers extends StayPart {
   /** The voices that are being fetched. A fetch that finds another mark than its own is not wanted any more. */
   private readonly fetching = new Map<string, symbol>();
+  /** Those that are heard no more. */
+  private resting: readonly Consumer[] = [];
 
   /** Goes on trying for as long as the voice is there. */
   consume(producer: string): void {
@@ -30,7 +32,7 @@ export class RemoteSpeakers extends StayPart {
   drop(producerId: string): void {
     const { consumers } = this.state;
     this.fetching.delete(producerId);
-    consumers.get(producerId)?.close();
+    this.rest(consumers.get(producerId));
     consumers.delete(producerId);
     this.session.output.stopRemoteAudio(producerId);
   }
@@ -77,6 +79,23 @@ export class RemoteSpeakers extends StayPart {
     });
   }
 
+  /**
+   * Once closed, it leaves an empty place in the session's description, and the browser makes objects for each of those
+   * whenever a voice comes or goes. To clear away thousands of them holds up the page for seconds. So it is closed when
+   * the next one takes its place.
+   */
+  private rest(consumer: Consumer | null | undefined): void {
+    if (!consumer) return;
+    consumer.pause();
+    this.resting = [...this.resting, consumer];
+  }
+
+  private makeAPlace(): void {
+    const [oldest, ...others] = this.resting.filter(({ closed }) => !closed);
+    oldest?.close();
+    this.resting = others;
+  }
+
   private ended(producerId: string): void {
     const { state } = this;
     state.roomProducers = state.roomProducers.filter((one) => one.producerId !== producerId);
@@ -102,7 +121,7 @@ export class RemoteSpeakers extends StayPart {
         guardrails.recordMediaSuccess(operation);
         return this.attach(consumer);
       }
-      consumer?.close();
+      this.rest(consumer);
       if (!isWanted()) return;
       guardrails.recordMediaFailure(operation);
       const { wantedRoom: room } = this.state;
@@ -130,6 +149,7 @@ export class RemoteSpeakers extends StayPart {
     const id = textForm(answer?.id);
     const { recvTransport } = this.state;
     if (!rtpParameters || !id || !recvTransport) return null;
+    this.makeAPlace();
     try {
       return await recvTransport.consume({ id, producerId, kind: 'audio', rtpParameters });
     } catch (error) {
