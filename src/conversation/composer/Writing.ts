@@ -189,10 +189,11 @@ export class Writing {
     AppNotifications.instance.warning(this.whyTheyCannotWrite());
   }
 
-  /** The mark also knows it while old messages are shown, or none. */
+  /** Also while old messages are shown, or none. */
   get newestListed(): number {
-    const { visit, inputs, state } = this.thread;
-    return Math.max(ChatOpenedUpTo.read(visit, inputs.conversation), state.value.messages.at(-1)?.id ?? 0);
+    const { visit, inputs, state, loading } = this.thread;
+    const listed = state.value.messages.at(-1)?.id ?? 0;
+    return Math.max(ChatOpenedUpTo.read(visit, inputs.conversation), loading.newest ?? 0, listed);
   }
 
   private get outbox(): Outbox {

@@ -28,7 +28,7 @@ export class ReadMarks {
     return NewMessageDivider.settle(state.value.dividerAt, this.openedUpTo, listed, new Set(own));
   }
 
-  /** For messages that are on screen. */
+  /** For the latest messages, once they are on screen. */
   sayItWasRead(messages: readonly ChatMessage[]): void {
     const { visit, inputs } = this.thread;
     const newest = Math.max(0, ...idsOf(messages));
@@ -49,10 +49,9 @@ export class ReadMarks {
    * may get lost, or find that the person has left.
    */
   private async tellTheServer(before: number | null): Promise<void> {
-    const { visit, chat, inputs, state } = this.thread;
+    const { visit, chat, inputs } = this.thread;
     const { conversation, waitingCount = 0 } = inputs;
-    // Old messages are never peeked at.
-    const isTold = state.value.anchor !== null || (await chat.history(conversation)).kind === 'ok';
+    const isTold = (await chat.history(conversation)).kind === 'ok';
     if (visit.isOver) return;
     // The next load tries again.
     if (!isTold) this.newestRead = before;

@@ -9,6 +9,8 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { pause } from '../../network/pause.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
@@ -205,6 +207,36 @@ it('opens at an old message, polls around it, and never takes what it shows ther
   server.says = { kind: 'offline' };
   await thread.loading.backToTheLatest();
   expect([shown(thread), thread.state.value.anchor]).toEqual([[90, 91], null]);
+});
+
+it.each([
+  ['the latest messages unread when it opens at an old one', 7, []],
+  ['nothing unread when the message that it opens at is among them', 90, [[2]]],
+])('leaves %s', async (_, openAt, readAtOnce) => {
+  const { visit, server, history, window, open } = await threadsInTest();
+  const read = vi.spyOn(ChatUnreadStore.of(visit), 'read');
+  const cleared = vi.spyOn(SystemNotices.instance, 'clearConversation');
+  const reads = () => [
+    read.mock.calls,
+    cleared.mock.calls.length,
+    history.mock.calls.filter(([, how]) => !how?.peek).length,
+  ];
+  // The next poll comes before it.
+  window.mockImplementation(async () => {
+    await pause(6000);
+    return around(theirs(6, 7, 8));
+  });
+  server.says = theirs(90, 91);
+  const thread = open({ conversation: { scope: 'private', peer: 2 }, openAt, waitingCount: 2 });
+  await vi.advanceTimersByTimeAsync(10);
+  for (let polls = 0; polls < 2; polls++) await nextPoll();
+  expect(reads()).toEqual([readAtOnce, readAtOnce.length, readAtOnce.length]);
+  // Or an older message with the same words would pass for what is written now.
+  expect(thread.writing.newestListed).toBe(91);
+
+  await thread.loading.backToTheLatest();
+  await answered();
+  expect(reads()).toEqual([[[2]], 1, 1]);
 });
 
 it('does not count as on screen while it shows old messages', async () => {

@@ -29,16 +29,17 @@ const pollEveryWhileReadAloud = 2000;
 export class ThreadLoading {
   /** Why the last load brought nothing. */
   readonly failure = new BehaviorSubject<LoadFailure | null>(null);
+  /** The highest id among the latest messages, also while old ones are shown; null until they were loaded once. */
+  newest: number | null = null;
   private readonly thread: ChatThread;
   private readonly marks: ReadMarks;
   /** No page covers the conversation, and the app is on screen. */
   private readonly watched = new BehaviorSubject(false);
   private loads = 0;
   private lastLoad = Promise.resolve();
-  private jumps = 0;
+  /** Set while old messages are on their way. A later jump takes over. */
+  private jump: object | null = null;
   private wantedMessage: number;
-  /** The highest id among the latest messages; null until they were loaded once. */
-  private newest: number | null = null;
   /** Messages of which nothing is kept on the device any more. */
   private readonly takenBack = new Set<number>();
 
@@ -95,7 +96,7 @@ export class ThreadLoading {
 
   /** Leaves old messages for the latest ones, also without a line: what is written next must not stand below the old. */
   async backToTheLatest(): Promise<void> {
-    this.jumps++;
+    this.jump = null;
     if (this.thread.state.value.anchor === null) return;
     this.thread.update({ anchor: null });
     this.showTheCached();
@@ -106,9 +107,11 @@ export class ThreadLoading {
   async showAround(anchor: number): Promise<void> {
     const { thread } = this;
     if (!thread.inputs.mayRead) return;
-    const jump = ++this.jumps;
+    const jump = {};
+    this.jump = jump;
     const result = await thread.chat.window(thread.inputs.conversation, anchor);
-    if (thread.isClosed || jump !== this.jumps || result.kind === 'dropped') return;
+    if (thread.isClosed || jump !== this.jump || result.kind === 'dropped') return;
+    this.jump = null;
     if (result.kind !== 'ok' || !result.value.foundAskedFor) {
       const why =
         result.kind === 'ok'
@@ -194,7 +197,6 @@ export class ThreadLoading {
     LivePlaceKeeper.of(thread.visit).follow(thread.inputs.conversation, merged.messages);
     // Old messages would pass for the latest later.
     if (anchor === null) ChatCache.of(thread.visit).write(thread.inputs.conversation, merged.messages);
-    if (this.watched.value) this.marks.sayItWasRead(merged.messages);
     void WaitingToSend.of(thread.visit).flush();
 
     if (this.wantedMessage > 0 && this.watched.value) {
@@ -203,6 +205,8 @@ export class ThreadLoading {
     } else if (wasNearBottom) {
       thread.scrolling.jumpToBottom();
     }
+    // Whoever is on the way to an old message leaves the latest unseen.
+    if (this.watched.value && anchor === null && !this.jump) this.marks.sayItWasRead(merged.messages);
   }
 
   private forgetItsVideo(messageId: number): void {
