@@ -13,6 +13,7 @@ const words = {
   location: ['chat.cutOff.location', 'chat.cutOff.locations'],
   contact: ['chat.cutOff.contact', 'chat.cutOff.contacts'],
   forwarded: ['chat.cutOff.forwarded', 'chat.cutOff.forwarded'],
+  removal: ['chat.cutOff.removal', 'chat.cutOff.removal'],
   report: ['chat.cutOff.report', 'chat.cutOff.report'],
   block: ['chat.cutOff.block', 'chat.cutOff.block'],
   password: ['chat.cutOff.password', 'chat.cutOff.password'],

@@ -96,7 +96,6 @@ export class MessageActions {
 
   private async pin({ id }: ChatMessage, pinned: boolean): Promise<void> {
     const result = await this.thread.chat.pin(id, pinned);
-    if (this.thread.isClosed) return;
     if (result.kind === 'ok') return this.thread.loading.refresh();
     sayNotDone(result, `That could not be ${pinned ? 'pinned' : 'unpinned'}.`, Pin);
   }

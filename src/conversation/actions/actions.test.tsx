@@ -9,6 +9,7 @@ import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import '../../ui/texts/homeTexts.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -219,6 +220,15 @@ describe('choosing', () => {
   });
 });
 
+it('tells whoever has left the conversation that a pin was refused', async () => {
+  const thread = threadOf([one]);
+  answers = [notAllowed];
+  const pinning = thread.actions.doWithMessage(one, 'pin');
+  thread.close();
+  await pinning;
+  expect(toasts).toEqual(['That could not be pinned.']);
+});
+
 describe('deleting', () => {
   const theirs = withRights(one, { delete: true });
   const privately = { conversation: { scope: 'private', peer: 2 }, peerName: ' Ben ' } as const;
@@ -258,6 +268,39 @@ describe('deleting', () => {
     }
     const stop = 'live-location/stop';
     expect(sent().map(({ path }) => path)).toEqual([stop, stop, 'hide', stop, 'remove']);
+  });
+
+  it.each([
+    [false, 'Those could not be removed from your copy.'],
+    [true, 'Those could not be removed.'],
+  ])(
+    'tells whoever has left the conversation that it was refused (for everyone: %s)',
+    async (isForAll, words) => {
+      render(<ModalHost />);
+      const thread = threadOf([theirs]);
+      const late = chat.holdNextAnswer();
+      const deleting = thread.actions.doWithMessage(theirs, 'delete');
+      const go = await screen.findByTestId('delete-go');
+      if (isForAll) fireEvent.click(screen.getByRole('checkbox'));
+      fireEvent.click(go);
+      const answer = await late;
+      thread.close();
+      answer(notAllowed);
+      await act(() => deleting);
+      expect(toasts).toEqual([words]);
+    },
+  );
+
+  it('lets the next start say that nobody knows whether it was done for everyone', async () => {
+    render(<ModalHost />);
+    const late = chat.holdNextAnswer();
+    void threadOf([theirs]).actions.doWithMessage(theirs, 'delete');
+    const go = await screen.findByTestId('delete-go');
+    fireEvent.click(screen.getByRole('checkbox'));
+    fireEvent.click(go);
+    await late;
+    await act(() => chat.killThePage());
+    expect(toasts).toContain('This may not have arrived: the deletion of messages for everyone.');
   });
 
   it('takes its question away with the conversation', async () => {

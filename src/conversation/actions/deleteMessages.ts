@@ -1,3 +1,4 @@
+import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { pause } from '../../network/pause.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
@@ -25,8 +26,8 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
 
 async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<void> {
   const result = await thread.chat.hideForMe(ids);
-  if (thread.isClosed) return;
   if (result.kind !== 'ok') return sayNotDone(result, 'Those could not be removed from your copy.');
+  if (thread.isClosed) return;
 
   thread.update({ leaving: new Set([...thread.state.value.leaving, ...ids]) });
   await pause(collapseMs);
@@ -42,9 +43,11 @@ async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<vo
 }
 
 async function removeForEveryone(thread: ChatThread, ids: readonly number[]): Promise<void> {
-  const result = await thread.chat.removeForEveryone(ids);
-  if (thread.isClosed) return;
+  const result = await sayIfCutOff(thread.visit, { thing: 'removal' }, () =>
+    thread.chat.removeForEveryone(ids),
+  );
   if (result.kind !== 'ok') return sayNotDone(result, 'Those could not be removed.');
+  if (thread.isClosed) return;
   thread.choosing.stop();
   await thread.loading.refresh();
 }

@@ -17,6 +17,7 @@ export const chat = {
   'cutOff.contact': "a colleague's card",
   'cutOff.contacts': '{count} cards',
   'cutOff.forwarded': 'what you passed on',
+  'cutOff.removal': 'the deletion of messages for everyone',
   'cutOff.report': 'your report',
   'cutOff.block': 'the block on a colleague',
   'cutOff.password': 'your new password',

@@ -17,6 +17,7 @@ export const chat = {
   'cutOff.contact': 'کارت یک همکار',
   'cutOff.contacts': '{count} کارت همکار',
   'cutOff.forwarded': 'آنچه بازفرستادید',
+  'cutOff.removal': 'حذف پیام‌ها برای همه',
   'cutOff.report': 'گزارش شما',
   'cutOff.block': 'مسدود کردن یک همکار',
   'cutOff.password': 'گذرواژه جدید شما',
