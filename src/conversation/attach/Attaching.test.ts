@@ -18,7 +18,7 @@ import { readPeerCard } from '../../messages/PeerCard.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import type { ThreadInputs } from '../thread/ChatThread.ts';
+import type { ChatThread, ThreadInputs } from '../thread/ChatThread.ts';
 import { answered, threadsInTest } from '../thread/threadsInTest.fixture.ts';
 import type { Attaching } from './Attaching.ts';
 import { unprotected } from './PhotoSendOptions.ts';
@@ -282,6 +282,21 @@ it('lets the next start name a send’s videos once, also those whose turn had n
   // Said as the account goes, and not again when it comes back.
   thread.visit.end();
   expect(await saidLast()).toBe('What you were still sending may not have arrived.');
+});
+
+it.each<[string, (thread: ChatThread) => void, number]>([
+  ['in the composer alone to somebody who has it before their eyes', () => {}, 0],
+  ['by a toast under a call', (thread) => thread.inFront.next(false), 1],
+  ['by a toast after the conversation was left', (thread) => thread.close(), 1],
+])('says that a place was not sent %s', async (_, goAway, told) => {
+  const { attaching, thread, service, toasts } = await opened();
+  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline' });
+  const place = { latitude: 47, longitude: 11, forSeconds: 0, isPicked: true };
+  const sending = attaching.sendPicked({ kind: 'place', place });
+  goAway(thread);
+  await sending;
+  const words = 'That could not be sent. Try again in a moment.';
+  expect([thread.writing.state.value.error, toasts()]).toEqual([words, Array(told).fill(words)]);
 });
 
 it('keeps a live place moving although the conversation was left before the answer', async () => {

@@ -181,8 +181,8 @@ export class Attaching {
 
   /** Its bubble says what went wrong, but only to somebody who has it before their eyes. */
   private tellIfUnseen(failed: PendingAttachment | null): void {
-    const { isClosed, inFront, inputs } = this.thread;
-    if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
+    const { isInSight, inputs } = this.thread;
+    if (!failed || (isInSight && inputs.mayRead)) return;
     sayItWasNotSent(failed);
     if (!inputs.mayRead) this.drop(failed);
   }

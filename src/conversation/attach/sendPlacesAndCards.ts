@@ -79,6 +79,6 @@ async function send(
   let error = notDone(result, 'That could not be sent. Try again in a moment.');
   if (why === 'restricted' || why === 'notTheirs') error = whyItWasNotSent(result);
   else if (why !== 'other') error = closedKinds[kind];
-  if (thread.isClosed) AppNotifications.instance.error(error);
-  else thread.writing.update({ error });
+  thread.writing.update({ error });
+  if (!thread.isInSight) AppNotifications.instance.error(error);
 }

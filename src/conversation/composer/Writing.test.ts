@@ -866,6 +866,18 @@ describe('an edit', () => {
     expect(server.seen.filter(({ body }) => body.body)).toMatchObject([{ body: { message_id: 7 } }]);
   });
 
+  it('that is refused under another page is told there too', async () => {
+    const { thread, writing, write } = open();
+    writing.startEdit(mine);
+    const give = answerLater();
+    const saving = write('At the lift');
+    thread.inFront.next(false);
+    give(refused);
+    await saving;
+    expect(writing.state.value).toMatchObject({ edit: { id: 7 }, error: expect.any(String) });
+    expect(toasts).toEqual(['Your change to a message was not saved.']);
+  });
+
   it.each([
     [undefined, []],
     [refused, ['Your change to a message was not saved.']],

@@ -292,8 +292,10 @@ export class Writing {
     const isUnderWay = !this.thread.isClosed && this.state.value.edit === edit;
     if (result.kind === 'ok' || result.kind === 'offline') {
       if (isUnderWay) this.cancelEdit();
-    } else if (isUnderWay) this.update({ error: notDone(result, 'That change was not saved. Try again.') });
-    else sendingToasts.editFailed(result);
+      return;
+    }
+    if (isUnderWay) this.update({ error: notDone(result, 'That change was not saved. Try again.') });
+    if (!isUnderWay || !this.thread.isInSight) sendingToasts.editFailed(result);
   }
 
   private heard(news: OutboxNews): void {

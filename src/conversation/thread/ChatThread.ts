@@ -70,6 +70,11 @@ export class ChatThread {
     return this.things.closed;
   }
 
+  /** What it shows needs no toast. */
+  get isInSight(): boolean {
+    return !this.isClosed && this.inFront.value;
+  }
+
   open(): void {
     this.visit.add(this.things);
     this.writing.start();
