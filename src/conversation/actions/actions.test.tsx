@@ -13,6 +13,7 @@ import '../../ui/texts/homeTexts.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../composer/Outbox.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
 import { forwardChoices } from './forward/forwardChoices.ts';
 import { forwardChosen } from './forward/forwarding.ts';
@@ -163,6 +164,19 @@ describe('forwarding', () => {
       expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
       for (const { id } of cards.showing.value) cards.remove(id);
     }
+  });
+
+  it('goes behind the lines that were written to the same group before it', async () => {
+    const outbox = Outbox.of(chat.visit, crew.conversation);
+    const write = (text: string) => outbox.send({ text, reply: null, isPrepared: false, writtenAfter: 0 });
+    await write('Turn left');
+    for (const line of ['at the mill,', 'this is the way:']) void write(line);
+    await forwardChosen(threadOf([]), [one], crew);
+    expect(sent().map(({ path, body }) => body.body ?? path)).toEqual([
+      'Turn left',
+      'at the mill,\nthis is the way:',
+      'forward',
+    ]);
   });
 
   it('is the same one when it is tried again after a lost answer, and a new one after a yes', async () => {

@@ -6,6 +6,7 @@ import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
 import { isNotToBeKept } from '../../../messages/mediaOf.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../../composer/Outbox.ts';
 import { whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
@@ -47,6 +48,7 @@ async function forward(
   { conversation, name }: ForwardTarget,
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
+  await Outbox.of(thread.visit, conversation).sendWhatWaits();
   let someRefused = false;
   const tries = SecondTries.of(thread.visit);
   const arrived = new Map<string, string>();
