@@ -7,6 +7,7 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { OngoingCall } from '../../calls/OngoingCall.ts';
 import { CallState } from '../../calls/records/CallState.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
@@ -18,6 +19,8 @@ import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { BackStops } from '../../ui/layout/BackStops.ts';
 import { IsInFront, useBackStop } from '../../ui/pages/thisPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { SearchResults } from '../search/SearchResults.tsx';
+import { ChatTab } from '../tab/ChatTab.ts';
 import type { GroupChatCard } from '../tab/GroupChatCard.ts';
 import { GroupChatPage } from './GroupChatPage.tsx';
 import { PrivateChatPage } from './PrivateChatPage.tsx';
@@ -186,3 +189,32 @@ it('leads back into a running call from where nobody can be called, and tells of
   expect(marks).toEqual([false, false, true]);
   expect(screen.queryByRole('button', { name: 'Back to your call' })).not.toBeNull();
 });
+
+it.each([
+  ['a', true, 'Nothing in the people on this branch matches "a".'],
+  ['ann', false, 'Nothing in the people on this branch matches "ann".'],
+  [
+    'ann',
+    true,
+    'Nothing in this branch matches "ann".Nobody by that name, and nothing said with those words',
+  ],
+])(
+  'says of a search for "%s" only where it was looked (messages: %s)',
+  async (words, mayLookInMessages, said) => {
+    const { visit } = await threadsInTest();
+    aQuietChannel(prefs());
+    const nobody = { kind: 'ok', value: [] } as const;
+    vi.spyOn(CustomerChatService.prototype, 'searchRecipients').mockResolvedValue(nobody);
+    vi.spyOn(CustomerChatService.prototype, 'searchEverywhere').mockResolvedValue(nobody);
+    const tab = new ChatTab(visit, { isNarrow: () => true, isCovered: () => false, push: async () => {} });
+    tab.search.allowMessages(mayLookInMessages);
+    tab.search.searchFor(words);
+    render(<SearchResults tab={tab} selected={null} />);
+    for (const side of ['everything', 'messages'] as const) {
+      tab.search.chooseSide(side);
+      await act(() => vi.advanceTimersByTimeAsync(400));
+      const notes = screen.getAllByRole('status').map(({ textContent }) => textContent);
+      expect(notes).toEqual([expect.stringContaining(said)]);
+    }
+  },
+);

@@ -7,8 +7,11 @@ import type { PeerCard } from '../../messages/PeerCard.ts';
 
 export interface Found<One> {
   readonly all: readonly One[];
-  /** `failed`: the server could not be asked, so that nothing found says nothing. */
-  readonly search: 'running' | 'done' | 'failed';
+  /**
+   * `notAsked`: the words are too short for it, or the account may not. `failed`: the server could not be asked. Nothing
+   * found says nothing then.
+   */
+  readonly search: 'notAsked' | 'running' | 'done' | 'failed';
 }
 
 export interface SearchState {
@@ -24,7 +27,7 @@ type Searches = Pick<CustomerChatService, 'searchRecipients' | 'searchEverywhere
 /** How long the typing must rest, in milliseconds. */
 const quietTime = { people: 280, messages: 320 };
 const shortestWord = 2;
-const nothing = { all: [], search: 'done' } as const;
+const nothing = { all: [], search: 'notAsked' } as const;
 
 /** Looks for people to write to, and for messages in every conversation that can be read. */
 export class ChatTabSearch {

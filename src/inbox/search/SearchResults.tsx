@@ -23,22 +23,27 @@ interface SearchResultsProps {
 
 /** Stands in the list's place while the search field holds words. */
 export function SearchResults({ tab, selected }: SearchResultsProps) {
-  const { query, side, people, messages } = useValue(tab.search.state);
+  const { query, side: chosen, people, messages } = useValue(tab.search.state);
+  const looksInMessages = messages.search !== 'notAsked';
+  const side = looksInMessages ? chosen : 'people';
   const both = [people, messages];
-  const foundNothing = both.every(({ all, search }) => all.length === 0 && search !== 'running');
+  const foundNothing =
+    looksInMessages && both.every(({ all, search }) => all.length === 0 && search !== 'running');
   return (
     <div
       className={styles.results}
       style={{ paddingBottom: AppBottomChrome.roomFor() }}
       onTouchMove={closeTheKeyboard}
     >
-      <WhichSideOfTheSearch
-        side={side}
-        onChanged={(chosen) => tab.search.chooseSide(chosen)}
-        people={people.all.length}
-        messages={messages.all.length}
-        searchingMessages={messages.search === 'running'}
-      />
+      {looksInMessages && (
+        <WhichSideOfTheSearch
+          side={side}
+          onChanged={(next) => tab.search.chooseSide(next)}
+          people={people.all.length}
+          messages={messages.all.length}
+          searchingMessages={messages.search === 'running'}
+        />
+      )}
       {both.some(({ search }) => search === 'failed') && (
         <CenteredNote
           icon={OfflineIcon}

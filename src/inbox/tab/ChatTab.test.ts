@@ -212,7 +212,7 @@ it('searches once the typing rests, drops an overtaken answer, and puts known pe
   await AppPermissions.store(prefs(), { chat_search: false });
   await pass(400);
   expect(asked('searchEverywhere')).toHaveBeenCalledTimes(2);
-  expect(tab.search.state.value.messages.search).toBe('done');
+  expect(tab.search.state.value.messages.search).toBe('notAsked');
 });
 
 it('waits a while for a group that is asked for, and gives every group its own count', async () => {
