@@ -1,3 +1,4 @@
+import { perVisit } from '../../account/visit/perVisit.ts';
 import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -16,6 +17,9 @@ interface Choice {
   readonly before: Reactions;
 }
 
+/** By message, also after its conversation was left: an older choice that found no network must not replace it. */
+const latestChoices = perVisit(() => new Map<number, Choice>());
+
 /** Shows the own mark at once, corrects it by the server's answer, and holds it while there is no network. */
 export class Reacting {
   private readonly thread: ChatThread;
@@ -33,6 +37,7 @@ export class Reacting {
     const { reactions } = messages.find(({ id }) => id === messageId) ?? message;
     const choice = { messageId, mark, before: this.unconfirmed.get(messageId)?.before ?? reactions };
     this.unconfirmed.set(messageId, choice);
+    const latest = latestChoices(this.thread.visit).set(messageId, choice);
     this.show(messageId, guessReactions(reactions, mark, messages));
 
     const waiting = WaitingToSend.of(this.thread.visit);
@@ -40,7 +45,7 @@ export class Reacting {
     waiting.drop(waitKey);
     const result = await this.thread.chat.react(messageId, mark);
     if (result.kind !== 'offline') this.settle(choice, result);
-    else if (this.isLatest(choice)) waiting.hold(waitKey, () => this.sendHeld(choice));
+    else if (latest.get(messageId) === choice) waiting.hold(waitKey, () => this.sendHeld(choice));
   }
 
   private async sendHeld(choice: Choice): Promise<ChatResult<Reactions>> {

@@ -118,6 +118,19 @@ describe('reacting', () => {
     await waiting.flush();
     expect(sent().map(({ body }) => body.emoji)).toEqual(['👍', '👍', '🔥']);
   });
+
+  it('never sends a mark again that was changed after the conversation was left and opened anew', async () => {
+    const left = threadOf([one]);
+    const late = chat.holdNextAnswer();
+    const reacting = left.actions.react(one, '👍');
+    const answerTheFirst = await late;
+    left.close();
+    await threadOf([one]).actions.react(one, '👎');
+    answerTheFirst(noNetwork);
+    await reacting;
+    await WaitingToSend.of(chat.visit).flush();
+    expect(sent().map(({ body }) => body.emoji)).toEqual(['👍', '👎']);
+  });
 });
 
 describe('forwarding', () => {
