@@ -4,7 +4,7 @@ import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 
-/** For each conversation, the highest message id that the person has had on screen. It only rises. */
+/** For each conversation, the newest message's id when its latest ones were last on screen. It only rises. */
 export const ChatOpenedUpTo = {
   /** 0 when there is no mark. */
   read: (visit: AccountVisit, conversation: ConversationId): number =>

@@ -48,7 +48,7 @@ async function forward(
   { conversation, name }: ForwardTarget,
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
-  await Outbox.of(thread.visit, conversation).sendWhatWaits();
+  const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
   let someRefused = false;
   const tries = SecondTries.of(thread.visit);
   const arrived = new Map<string, string>();
@@ -57,8 +57,9 @@ async function forward(
     const { id } = message;
     const what = `forward ${id} ${keyOf(conversation)}`;
     let key = `fwd-${id}-${Date.now() * 1000}`;
-    const result = await tries.send(what, key, (firstKey) => {
+    const result = await tries.send(what, key, async (firstKey) => {
       key = firstKey;
+      await linesBefore;
       return thread.chat.forward(conversation, id, key);
     });
     if (result.kind === 'dropped') return;
