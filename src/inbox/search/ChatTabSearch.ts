@@ -92,7 +92,9 @@ export class ChatTabSearch {
     if (!isAsked) return;
     this.forMessages = timer(quietTime.messages)
       .pipe(switchMap(() => this.service.searchEverywhere(words)))
-      .subscribe((result) => this.change({ messages: foundIn(result) }));
+      .subscribe((result) =>
+        this.change({ messages: result.kind === 'refused' ? nothing : foundIn(result) }),
+      );
   }
 
   private knownFirst(people: readonly PeerCard[]): PeerCard[] {
