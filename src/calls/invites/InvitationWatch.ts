@@ -149,8 +149,10 @@ export class InvitationWatch {
     if (turn === 'later') return;
     if (isOnScreen()) {
       if (this.shown) {
-        // By that, they have ended the one on the page.
-        if (ChannelInvite.whoAsks(this.shown) === ChannelInvite.whoAsks(invite)) this.askedAgain.next();
+        // Its notification was pressed, and its page is there already.
+        if (this.shown.invitationId === id) this.seen.add(id);
+        // By asking again, they have ended the one on the page.
+        else if (ChannelInvite.whoAsks(this.shown) === ChannelInvite.whoAsks(invite)) this.askedAgain.next();
         return;
       }
       const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(ChannelInvite.whoAsks(invite));
