@@ -121,14 +121,18 @@ export async function send(call: Call): Promise<SentCall | null> {
     keep(call, sent);
     return sent;
   }
-  const triesAgain = await sayThatItFailed(visit, mayHaveArrived(result));
-  // Where the account has gone, they are told when it is back.
-  if (!triesAgain && !visit.isOver) isDone(call);
+  let wasRead = true;
+  const triesAgain = await sayThatItFailed(mayHaveArrived(result), () => {
+    wasRead = !visit.isOver;
+    return wasRead;
+  });
+  // Where the question has gone with the account, the call goes on once that is back.
+  if (!triesAgain && wasRead) isDone(call);
   return triesAgain && !visit.isOver ? send(call) : null;
 }
 
-/** Stands until they have read it. True to try again. */
-function sayThatItFailed(visit: AccountVisit, perhapsTold: boolean): Promise<boolean> {
+/** True to try again. `mustBeAnswered` is asked where it went away unread. */
+function sayThatItFailed(perhapsTold: boolean, mustBeAnswered: () => boolean): Promise<boolean> {
   return askQuestion({
     ...lockSafePopup,
     outlastsItsPage: true,
@@ -139,7 +143,7 @@ function sayThatItFailed(visit: AccountVisit, perhapsTold: boolean): Promise<boo
       : 'That could not be sent. Try again, or call on a channel.',
     no: { label: 'Close' },
     yes: { label: 'Try again', danger: true },
-    mustBeAnswered: () => !visit.isOver,
+    mustBeAnswered,
   });
 }
 
