@@ -65,14 +65,13 @@ it('tells who comes and goes once in two minutes, and nothing of those found at 
   expect(told()).toHaveLength(3);
 });
 
+/** Bo, as often as he is there. */
+const boOver = (...socketIds: string[]) =>
+  socketIds.flatMap((socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? []);
+
 it('tells nothing of somebody whose network changes', async () => {
   const { session, told } = await start();
-  const are = (...socketIds: string[]) =>
-    session.participantsUpdates.next(
-      socketIds.flatMap(
-        (socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? [],
-      ),
-    );
+  const are = (...socketIds: string[]) => session.participantsUpdates.next(boOver(...socketIds));
   are('over Wi-Fi');
   are('over Wi-Fi', 'over the mobile network');
   are('over the mobile network');
@@ -221,20 +220,13 @@ it('says "Guest" of a newcomer as soon as the directory does, on the same card',
 
 it('tells of a hand that somebody raises on another device, once the first has left', async () => {
   const { session, told } = await start();
-  const are = (...socketIds: string[]) =>
-    session.participantsUpdates.next(
-      socketIds.flatMap(
-        (socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? [],
-      ),
-    );
   const handUp = (socketId: string) => {
-    const participants = Participant.fromJson({ name: 'Bo', socket_id: socketId, user_id: ids.Bo }) ?? [];
     const message = { room: '1', name: 'Bo', socketId, status: true };
-    session.handStatusEvents.next({ message, participants: [participants].flat() });
+    session.handStatusEvents.next({ message, participants: boOver(socketId) });
   };
-  are('phone', 'computer');
+  session.participantsUpdates.next(boOver('phone', 'computer'));
   handUp('phone');
-  are('computer');
+  session.participantsUpdates.next(boOver('computer'));
   vi.advanceTimersByTime(121_000);
   handUp('computer');
   expect(told()).toEqual(Array(2).fill('Bo raised their hand'));
