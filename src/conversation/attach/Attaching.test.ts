@@ -92,6 +92,11 @@ describe('a send of pictures and videos', () => {
 
     const { clientKey } = sent()[place] ?? expect.fail('It was not sent.');
     images.mockClear().mockResolvedValue({ ok: true });
+    // The right may come back.
+    void AppPermissions.store(prefs(), { send_image: false });
+    await together.sendTheRestAgain(card);
+    expect([sent(), together.cards.value]).toEqual([[], [card]]);
+    void AppPermissions.store(prefs(), { send_image: true });
     await Promise.all([together.sendTheRestAgain(card), together.sendTheRestAgain(card)]);
     expect(sent()).toMatchObject([{ body, clientKey, groupKey: '' }]);
     expect(sent()[0]?.picture).toBe(items[place]?.file);

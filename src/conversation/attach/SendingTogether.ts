@@ -88,6 +88,10 @@ export class SendingTogether {
   /** As a send of their own: they don't join the album of those that arrived. */
   async sendTheRestAgain(card: SendOnItsWay): Promise<void> {
     if (!this.cards.value.includes(card)) return;
+    const error = whyItMayNotBeSent('image');
+    this.thread.writing.update({ error });
+    // They may get the right back.
+    if (error) return;
     this.forget(card);
     toasts.takeBack('chat-photo-error');
     const items = card.pictures.map((picture) => ({ ...picture, isVideo: false }));
