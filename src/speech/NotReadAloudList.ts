@@ -1,5 +1,5 @@
 import { Counter } from '../Counter.ts';
-import { readJson, readList, readObject, readText } from '../host/readers.ts';
+import { readInt, readJson, readList, readObject, readText } from '../host/readers.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -14,6 +14,8 @@ export interface NotReadAloud {
   readonly why: 'ran_out_of_time' | 'could_not_be_said';
   /** It was an operator's order. */
   readonly order: boolean;
+  /** 0 where no message in a chat is behind it. */
+  readonly messageId: number;
 }
 
 const mostEntries = 30;
@@ -36,9 +38,10 @@ export class NotReadAloudList {
     return this.stored.reverse();
   }
 
-  add({ key, text, language, level }: SpeechItem, outcome: SpeechOutcome): Promise<void> {
+  add({ key, text, language, level, messageId }: SpeechItem, outcome: SpeechOutcome): Promise<void> {
     const why = outcome === 'expired' ? 'ran_out_of_time' : 'could_not_be_said';
-    const entry = { key, text, language, at: new Date(), why, order: level === 'order' } as const;
+    const order = level === 'order';
+    const entry = { key, text, language, at: new Date(), why, order, messageId } as const;
     return this.write([...this.without(key), entry]);
   }
 
@@ -48,17 +51,17 @@ export class NotReadAloudList {
   }
 
   forgetMessage(messageId: number): Promise<void> {
-    return this.forgetWhere((key) => key.startsWith('chat:') && key.endsWith(`:${messageId}`));
+    return this.forgetWhere((entry) => entry.messageId === messageId);
   }
 
   /** An entry that tells of several begins with the first. */
   forgetNotice(mark: string): Promise<void> {
-    return this.forgetWhere((key) => key.replace(/\+.*/, '').endsWith(`:${mark}`));
+    return this.forgetWhere(({ key }) => key.replace(/\+.*/, '').endsWith(`:${mark}`));
   }
 
-  private async forgetWhere(hasGone: (key: string) => boolean): Promise<void> {
+  private async forgetWhere(hasGone: (entry: NotReadAloud) => boolean): Promise<void> {
     const entries = this.stored;
-    const left = entries.filter(({ key }) => !hasGone(key));
+    const left = entries.filter((entry) => !hasGone(entry));
     if (left.length < entries.length) await this.write(left);
   }
 
@@ -88,5 +91,10 @@ function readEntry(value: unknown): NotReadAloud | null {
   const at = parseIsoDate(textForm(json.at));
   if (key === null || text === null || !at) return null;
   const why = json.why === 'ran_out_of_time' ? json.why : 'could_not_be_said';
-  return { key, text, language: readText(json.language), at, why, order: json.order === true };
+  const [language, order, messageId] = [
+    readText(json.language),
+    json.order === true,
+    readInt(json.messageId),
+  ];
+  return { key, text, language, at, why, order, messageId: messageId ?? 0 };
 }
