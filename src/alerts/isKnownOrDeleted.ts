@@ -9,6 +9,6 @@ export function isKnownOrDeleted(conversation: ConversationId | null, messageId:
   if (!conversation) return false;
   return (
     new SaidOnce(prefs()).knows(conversation, messageId) ||
-    ChatCache.of(AccountVisit.current.value).knowsDeleted(messageId)
+    ChatCache.of(AccountVisit.current.value).knowsTakenBack(messageId)
   );
 }

@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { perVisit } from '../account/visit/perVisit.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
+import { isGoingOn } from '../messages/EmergencyAlertMark.ts';
 import { ScreenCache } from '../storage/ScreenCache.ts';
 
 const mostConversations = 48;
@@ -31,9 +32,13 @@ export class ChatCache {
     this.deletions.next(messageId);
   }
 
-  knowsDeleted(messageId: number): boolean {
+  /** Deleted, or an emergency alert that no longer goes on. */
+  knowsTakenBack(messageId: number): boolean {
     if (this.deleted.has(messageId)) return true;
     const messages = this.kept.values().flat();
-    return messageId > 0 && messages.some(({ id, deleted }) => id === messageId && deleted);
+    return messageId > 0 && messages.some((one) => one.id === messageId && isTakenBack(one));
   }
 }
+
+const isTakenBack = ({ deleted, emergencyAlert }: ChatMessage) =>
+  deleted || (emergencyAlert !== null && !isGoingOn(emergencyAlert));

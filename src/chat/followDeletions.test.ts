@@ -22,5 +22,5 @@ it('knows a deleted message of a conversation that nobody has opened, and withdr
   tell('reacted', 8);
   await SystemNotices.instance.sent('');
   const cache = ChatCache.of(visit);
-  expect([cache.knowsDeleted(7), cache.knowsDeleted(8), shade.size]).toEqual([true, false, 1]);
+  expect([cache.knowsTakenBack(7), cache.knowsTakenBack(8), shade.size]).toEqual([true, false, 1]);
 });

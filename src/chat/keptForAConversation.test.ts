@@ -49,20 +49,24 @@ it.each<[WhyAnAccountLeaves, string]>([
   },
 );
 
-it('caches the last eighty messages for six hours, and knows so long which were deleted', () => {
+it('caches the last eighty messages for six hours, and knows so long which were taken back', () => {
   const cache = ChatCache.of(chat.visit);
   cache.write(
     harbour,
-    readChatMessages(Array.from({ length: 100 }, (_, n) => ({ id: n + 1, deleted: n === 99 }))),
+    readChatMessages(
+      Array.from({ length: 100 }, (_, n) => ({
+        id: n + 1,
+        deleted: n === 99,
+        origin: 'system',
+        emergency_alert: n > 96 && { id: n, status: n === 97 ? 'withdrawn' : 'active' },
+      })),
+    ),
   );
   vi.advanceTimersByTime(6 * 3_600_000);
-  expect([cache.read(harbour)?.[0]?.id, cache.knowsDeleted(99), cache.knowsDeleted(100)]).toEqual([
-    21,
-    false,
-    true,
-  ]);
+  expect(cache.read(harbour)?.[0]?.id).toBe(21);
+  expect([97, 98, 99, 100].map((id) => cache.knowsTakenBack(id))).toEqual([false, true, false, true]);
   vi.advanceTimersByTime(1);
-  expect([cache.knowsDeleted(100), cache.read(harbour)]).toEqual([false, null]);
+  expect([cache.knowsTakenBack(100), cache.read(harbour)]).toEqual([false, null]);
 });
 
 it.each([

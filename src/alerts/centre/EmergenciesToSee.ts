@@ -112,4 +112,4 @@ export class EmergenciesToSee {
 
 const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
   emergencyAlert !== null &&
-  (!isGoingOn(emergencyAlert) || ChatCache.of(AccountVisit.current.value).knowsDeleted(messageId));
+  (!isGoingOn(emergencyAlert) || ChatCache.of(AccountVisit.current.value).knowsTakenBack(messageId));

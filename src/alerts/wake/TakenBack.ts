@@ -15,7 +15,7 @@ export const TakenBack = {
       withdrawn === true ||
       (alarm !== null && !isGoingOn(alarm)) ||
       ANoticeThatWasStopped.isTooLateFor(textForm(notice_id)) ||
-      ChatCache.of(AccountVisit.current.value).knowsDeleted(parseInteger(textForm(message_id)) ?? 0)
+      ChatCache.of(AccountVisit.current.value).knowsTakenBack(parseInteger(textForm(message_id)) ?? 0)
     );
   },
 };
