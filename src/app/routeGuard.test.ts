@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { LivingWindow } from '../host/LivingWindow.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { guard, whereTheAppBegins } from './routeGuard.ts';
+import { guard, pageThatAsks, whereTheAppBegins } from './routeGuard.ts';
 
 let store: SharedPrefsStorageService;
 const goTo = (location: string) => guard(store, new URL(location, 'https://corvane.localhost'));
@@ -126,11 +125,11 @@ describe('signed in', () => {
   ])('keeps whoever is in an SOS or a call where they can end it when %s', async (_, to, isDue) => {
     await signIn();
     await isDue();
-    const runs = vi.spyOn(LivingWindow.instance, 'runs').mockReturnValue('sos');
+    const mayCome = vi.spyOn(pageThatAsks, 'mayCome').mockReturnValue(false);
     expect(['/ptt', '/sos_speak'].map(goTo)).toEqual([null, null]);
-    runs.mockReturnValue(null);
+    mayCome.mockReturnValue(true);
     expect(goTo('/ptt')).toBe(to);
-    runs.mockReturnValue('call');
+    mayCome.mockReturnValue(false);
     await store.setBoolValue('is_user_login', false);
     expect(goTo('/ptt')).toBe('/server_setup');
   });

@@ -3,8 +3,10 @@ import {
   type CustomerProfileImport,
   CustomerProfileImportParser,
 } from '../account/servers/CustomerProfileImportParser.ts';
-import { LivingWindow } from '../host/LivingWindow.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+/** Whether a page may come that takes the place of all others. The app says so once it knows what is going on. */
+export const pageThatAsks = { mayCome: () => true };
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
 const signInRoutes = ['/server_setup', '/auth'];
@@ -37,8 +39,8 @@ export function guard(
   const adding = isAddAccountRequest(searchParams);
   const mustChangePassword = store.getBoolValue('must_change_password');
 
-  // The pages that ask for something can't end an SOS or a call. `watchWhatIsDue` leads there afterwards.
-  const mayBeAsked = isPublic || LivingWindow.instance.runs() === null;
+  // `watchWhatIsDue` leads there afterwards.
+  const mayBeAsked = isPublic || pageThatAsks.mayCome();
 
   const needsNewProof = BootstrapRouteGuard.needsNewProof(store);
   if (needsNewProof && mayBeAsked && !withoutServer.includes(pathname)) return '/server_setup';

@@ -3,6 +3,7 @@ import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { LivingWindow } from '../host/LivingWindow.ts';
 import { keepTheAppOffline } from './keepTheAppOffline.ts';
+import { pageThatAsks } from './routeGuard.ts';
 
 export const app: SubjectStart = {
   atStart: {
@@ -15,6 +16,12 @@ export const app: SubjectStart = {
       };
       running.add(() => {
         window.runs = isFree;
+      });
+    },
+    pageThatAsks({ running }) {
+      pageThatAsks.mayCome = () => turnOf('newProof') === 'now';
+      running.add(() => {
+        pageThatAsks.mayCome = () => true;
       });
     },
   },

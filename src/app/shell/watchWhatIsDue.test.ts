@@ -80,4 +80,9 @@ it('asks for a new proof or password after an SOS, or as soon as a lost one coul
   channel.sosCalls.next([]);
   expect(isAsked()).toBe(true);
   expect(goTo).toHaveBeenLastCalledWith('/change_password', { replace: true });
+
+  said.length = 0;
+  following.add(watchWhatIsDue(store));
+  expect(isAsked()).toBe(true);
+  expect(said).toEqual(['Open the app and choose a new password, or you can lose your channel.']);
 });

@@ -25,9 +25,7 @@ export function watchWhatIsDue(store: SharedPrefsStorageService): Subscription {
     filter((page) => turnOf('newProof') === 'now' || nothingGoesOnWithoutIt(page)),
   );
   const watch = due.subscribe((page) => void Pages.goTo(page, { replace: true }));
-  watch.add(
-    due.pipe(first((page) => page === '/server_setup')).subscribe(() => tellWhoeverIsOnAChannel(store)),
-  );
+  watch.add(due.pipe(first()).subscribe((page) => tellWhoeverIsOnAChannel(store, page)));
   return watch;
 }
 
@@ -47,8 +45,9 @@ const nothingGoesOnWithoutIt = (page: string) =>
   Connectivity.current() !== 'none';
 
 /** The phone may be in their pocket, and a break of the line would take them off the channel. */
-function tellWhoeverIsOnAChannel(store: SharedPrefsStorageService): void {
+function tellWhoeverIsOnAChannel(store: SharedPrefsStorageService, page: string): void {
   if (getIt.get(SocketBloc).channelLink.value === 'notOnAChannel') return;
+  if (page === '/change_password') return void sayOutLoud('address.newPasswordAloud');
   void sayOutLoud('address.checkAgainAloud');
   void SystemNotices.instance.askForANewProof();
   SessionState.instance

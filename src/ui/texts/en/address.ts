@@ -9,6 +9,7 @@ export const address = {
   checkAgainAndStay:
     'From time to time the app checks that this is still your server. Press Next to check it now. You stay signed in.',
   checkAgainAloud: 'Open the app and press Next, or you can lose your channel.',
+  newPasswordAloud: 'Open the app and choose a new password, or you can lose your channel.',
   next: 'Next',
   change: 'Change',
   badPort: 'The port must be a number from 1 to 65535',
