@@ -32,6 +32,20 @@ it('makes up for what came during a break, though the app stayed in front', asyn
   await vi.waitFor(() => expect(raised).toEqual(['Mei needs help']));
 });
 
+it('has the server know how to wake this phone once the line is back on which it could not be told', async () => {
+  const { server } = await alertsInTest();
+  const line = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => line);
+  vi.spyOn(pushChannel, 'token').mockResolvedValue('phone');
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  server.disturb('/wake/subscribe', { drop: true });
+  await Reachability.refresh();
+  expect(pushTokensOf(server, 'jonas')).toEqual([]);
+  line.refillNeeded('connection-returned');
+  await vi.waitFor(() => expect(pushTokensOf(server, 'jonas')).toEqual(['phone']));
+});
+
 it('takes nothing for old that comes once the server can wake a phone that is new there', async () => {
   const { server } = await alertsInTest();
   vi.spyOn(pushChannel, 'token').mockResolvedValue('phone');

@@ -54,8 +54,8 @@ const catchUp = () => new WakeServiceClient(prefs()).catchUp(centre);
 const followLiveAlerts = () =>
   getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
     if (action === 'alertRaised') void centre.raiseUnlessAnswered(event.data);
-    // Without a connection none came by the line, and the server could not be asked.
-    if (action === 'refillNeeded') void catchUp();
+    // Without a connection none came by the line, and the server may not have heard how to wake this phone.
+    if (action === 'refillNeeded') void Reachability.refresh();
   });
 
 const followReading = () =>
