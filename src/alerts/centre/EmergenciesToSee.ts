@@ -1,17 +1,15 @@
-import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { ChatCache } from '../../chat/ChatCache.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sosIsOver } from '../wake/sosIsOver.ts';
-import { callsOnScreen, cardKeyOf, showCardOf } from './alertCard.ts';
+import { callsOnScreen, cardKeyOf, showCardOf, wasWithdrawn } from './alertCard.ts';
 
 const asksFor = 3_000;
 const asksEvery = 30_000;
@@ -109,7 +107,3 @@ export class EmergenciesToSee {
     for (const { alert, since } of due) showCardOf(alert, since);
   }
 }
-
-const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
-  emergencyAlert !== null &&
-  (!isGoingOn(emergencyAlert) || ChatCache.of(AccountVisit.current.value).knowsTakenBack(messageId));

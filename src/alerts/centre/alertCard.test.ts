@@ -4,6 +4,7 @@ import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -72,6 +73,26 @@ it('names whoever called for help while nobody looked as the directory does by n
   expect(toasts.showing.value.map(({ message }) => message)).toEqual([
     expect.stringMatching(/^Mei Chen \(Guest\) needs help/),
   ]);
+});
+
+it("shows whoever comes back none of the branch's alarms that have ended meanwhile", () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => {
+    vi.useRealTimers();
+    appLifecycle.next('resumed');
+    toasts.clear();
+  });
+  const shown = () => toasts.showing.value.map(({ message }) => message);
+  const raise = (id: number, title: string, endsAt: Date | null) =>
+    showCardOf(AppAlert.of({ kind: 'message', title, emergencyAlert: { id, status: 'active', endsAt } }));
+  raise(1, 'Leave the hall', new Date(Date.now() + 300_000));
+  raise(2, 'Stay inside', null);
+  expect(shown()).toEqual(['Leave the hall', 'Stay inside']);
+  appLifecycle.next('paused');
+  vi.setSystemTime(Date.now() + 7_200_000);
+  appLifecycle.next('resumed');
+  expect(shown()).toEqual(['Stay inside']);
 });
 
 it("tells whoever has the channel's banner before them of nobody whom it names", () => {

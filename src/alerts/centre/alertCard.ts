@@ -5,11 +5,13 @@ import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { ChatCache } from '../../chat/ChatCache.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
 import { callerOf } from '../../messages/callerOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -61,9 +63,10 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   // A call for help says where. Whoever moves on and calls again has several cards.
   const from = actorUserId ? `${actorUserId}` : undefined;
   const ofTheMessage = NoticeRoute.leadsToAMessage(alert) && open;
-  if (emergencyAlert)
-    toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, ...ofTheMessage });
-  else if (kind === 'emergency') {
+  if (emergencyAlert) {
+    const news = { isKnown: () => wasWithdrawn(alert) };
+    toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, news, ...ofTheMessage });
+  } else if (kind === 'emergency') {
     // One that has waited says more than the banner: since when.
     const news = since ? undefined : { isKnown: () => isOnTheBanner(alert) };
     toasts.critical(text, dedupeKey, { icon: EmergencyShare, from, news, ...ofTheMessage });
@@ -84,6 +87,11 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
     });
   }
 }
+
+/** An alarm of the branch that is over. */
+export const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
+  emergencyAlert !== null &&
+  (!isGoingOn(emergencyAlert) || ChatCache.of(AccountVisit.current.value).knowsTakenBack(messageId));
 
 /** The talk tab stands before them and names this caller. An alarm that came with a message is not there. */
 function isOnTheBanner({ messageId, actorUserId, channelId }: AppAlert): boolean {
