@@ -313,6 +313,19 @@ it('goes on asking about an SOS that came while the app was in front, as long as
   await vi.waitFor(() => expect(shade.size).toBe(0));
 });
 
+it('goes on asking about an SOS whose notification was there before the app was opened', async () => {
+  const { server, shade } = await start();
+  const event = wakes(server, 'jonas', { kind: 'sos', title: 'Mei needs help', body: '' });
+  const alert = AppAlert.of({ kind: 'emergency', title: 'Mei needs help', wakeId: `${event.id}` });
+  await SystemNotices.instance.show(alert);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
+  expect(shade.size).toBe(1);
+  event.takenBack = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.waitFor(() => expect(shade.size).toBe(0));
+});
+
 it('takes back the card of an SOS that has ended before somebody looked at it', async () => {
   const { centre, server } = await start();
   const toasts = AppNotifications.instance;

@@ -78,6 +78,7 @@ export class EmergenciesToSee {
     if (over.size > 0) void SystemNotices.instance.clearCalls((id) => over.has(id));
     this.show(() => true);
     if (this.waiting.length === 0 && callsOnScreen().length === 0 && !mayStand) this.asking.stop();
+    else this.asking.start();
   }
 
   /**
