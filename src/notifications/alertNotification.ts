@@ -41,6 +41,7 @@ function manner(
         ? { channel: workAlerts, priority: 'high', group: 'corvane.work_alerts' }
         : { channel: messages, priority: 'high', group: 'corvane.messages' };
     default:
-      return { channel: messages, priority: 'high' };
+      // An invitation runs out after a minute, and nothing else would withdraw this one then.
+      return { channel: messages, priority: 'high', ...(alert.isInvite && { timeoutMs: 60_000 }) };
   }
 }

@@ -26,18 +26,18 @@ const titles = () => [...here.shade.values()].map(({ title }) => title);
 const woken = (wake_id: string, kind: string, more = {}) =>
   phoneWasWoken({ wake_id, kind, ...more }, prefs());
 
-it.each([
+it.each<[kind: string, title: string, goesAfter?: number]>([
   ['sos', 'Somebody needs help'],
   ['message', 'You have a new message'],
   ['update', 'A new version of Corvane is ready'],
-  ['invite', "You're invited to a channel"],
+  ['invite', "You're invited to a channel", 60_000],
   ['anything', "There's news on your channel"],
 ])(
   'says once in its own words that a push of the kind %s came, where the server is out of reach',
-  async (kind, title) => {
+  async (kind, title, goesAfter) => {
     here.api.answer = () => noNetwork;
     await woken('11', kind);
-    expect(titles()).toEqual([title]);
+    expect([...here.shade.values()].map((one) => [one.title, one.timeoutMs])).toEqual([[title, goesAfter]]);
     here.shade.clear();
     await woken('11', kind);
     expect(titles()).toEqual([]);
