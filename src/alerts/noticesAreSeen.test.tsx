@@ -85,7 +85,9 @@ async function start() {
         await new Promise(setImmediate);
       }),
     /** Gives the notice's id, and how its alert comes, which may be late. */
-    sends(more: { show_style?: string; speak_requested?: boolean; ends_at?: string } = {}) {
+    sends(
+      more: { show_style?: string; speak_requested?: boolean; starts_at?: string; ends_at?: string } = {},
+    ) {
       const id = `${++lastId}`;
       listed.set(id, { unique_id: `notice-${id}`, title: id, ...more });
       return { id, alertComes: () => day.tells(id) };
@@ -179,6 +181,17 @@ it('tells somebody of a notice once: its card goes as soon as the notice stands 
   expect(day.standing()).toEqual([late.id]);
   await late.alertComes();
   expect(day.told().cards).toEqual([]);
+});
+
+it('shows and reads out a notice that was planned when its time has come', async () => {
+  const day = await start();
+  const { id } = day.sends({ starts_at: inSeconds(600), speak_requested: true });
+  day.asksForTheList();
+  await day.pass(590_000);
+  expect([day.read, day.spoken()]).toEqual([null, []]);
+  const before = day.asked();
+  await day.pass(70_000);
+  expect([day.read, day.spoken(), day.asked()]).toEqual([id, [`Channel notice. ${id}.`], before]);
 });
 
 it("has a notice that comes during a colleague's SOS read aloud once, on a locked phone too", async () => {

@@ -10,6 +10,7 @@ import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { useIsLookedAt } from '../../ui/pages/useIsLookedAt.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { NoticeShowRule } from '../NoticeShowRule.ts';
@@ -34,9 +35,12 @@ export function useDueNotices(): void {
   const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
 
+  // The time of one that was planned may have come. None is due twice: the next two effects may run at any time.
+  useNow(60_000);
+
   useEffect(() => {
     if (visit && stored && isOnScreen) giveToTheVoice(visit, bloc.due);
-  }, [visit, bloc, stored, isOnScreen]);
+  });
 
   useEffect(() => {
     const due = stored && isSeen ? bloc.due : [];
@@ -47,7 +51,7 @@ export function useDueNotices(): void {
     if (!mayAsk) return;
     AudioPlayerHelper.playNotif();
     pages.add(toClose);
-  }, [visit, bloc, stored, isSeen, mayAsk, pages]);
+  });
 
   useEffect(() => {
     if (!hasPages || !mayAsk) return;
