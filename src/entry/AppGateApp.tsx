@@ -3,7 +3,7 @@ import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import { versionToRead } from '../host/versionToRead.ts';
-import { clockTime, dayAndMonth } from '../messages/whenItWasSent.ts';
+import { shortTime } from '../messages/whenItWasSent.ts';
 import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -64,7 +64,7 @@ function Closed({ answer }: { answer: AppUpdateAnswer }) {
   return (
     <>
       <p className={styles.text}>{message || t('gate.closed.message')}</p>
-      {backBy && <p className={styles.strong}>{t('gate.closed.backBy', { time: whenBack(backBy) })}</p>}
+      {backBy && <p className={styles.strong}>{t('gate.closed.backBy', { time: shortTime(backBy) })}</p>}
     </>
   );
 }
@@ -108,10 +108,4 @@ function HowToInstall({ answer }: { answer: AppUpdateAnswer }) {
   }
   if (downloads.length === 0) return <p className={styles.text}>{t('gate.update.nowhereYet')}</p>;
   return <DownloadLinks downloads={downloads} />;
-}
-
-/** Today's time is enough; another day is named. */
-function whenBack(time: Date): string {
-  const today = time.toDateString() === new Date().toDateString();
-  return today ? clockTime(time) : `${dayAndMonth(time)}, ${clockTime(time)}`;
 }

@@ -1,4 +1,5 @@
 import type { ChatMessage } from './ChatMessage.ts';
+import { sameDayAs } from './sameDayAs.ts';
 
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
@@ -20,5 +21,10 @@ export function dateInNumbers(at: Date): string {
 
 /** "09:07", in local time. */
 export const clockTime = (at: Date): string => `${two(at.getHours())}:${two(at.getMinutes())}`;
+
+/** "09:07", or "4 Mar, 23:00" for another day. */
+export function shortTime(at: Date, now = new Date()): string {
+  return sameDayAs(at, now) ? clockTime(at) : `${dayAndMonth(at, now)}, ${clockTime(at)}`;
+}
 
 const two = (part: number) => String(part).padStart(2, '0');

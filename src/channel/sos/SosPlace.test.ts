@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
+import { ago } from '../../host/ago.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
@@ -89,6 +90,18 @@ it('follows whoever is driven away where only masts are in reach', async () => {
   device.moveTo({ ...rough, latitude: 47.3 });
   await pass(11);
   expect(told()).toEqual([47, 47.3]);
+});
+
+it('knows that somebody who lies still was found there again, and tells nobody anew', async () => {
+  const { sos, told, place } = await onTheChannel();
+  device.now = { ...here, accuracy: 5 };
+  await sos.sosStart();
+  await pass(301);
+  device.moveTo({ ...here, latitude: 47.0001, accuracy: 8 });
+  await pass(11);
+  device.moveTo({ ...here, latitude: 47.0001, accuracy: 800 });
+  expect([told(), place.value]).toEqual([[47], expect.objectContaining({ accuracyMetres: 8 })]);
+  expect(ago(place.value?.at ?? 0)).toBeLessThan(15_000);
 });
 
 it('follows whoever walks on once their place was exact, also when the clock is set back', async () => {

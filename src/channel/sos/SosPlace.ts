@@ -16,8 +16,8 @@ import {
 } from 'rxjs';
 import { ago } from '../../host/ago.ts';
 import { appCameBack } from '../../host/appLifecycle.ts';
-import { OwnPlace } from '../../host/OwnPlace.ts';
-import type { PositionFix } from '../../host/PositionFix.ts';
+import { hasMoved, OwnPlace } from '../../host/OwnPlace.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { askToReadPosition, readPosition, searchPosition } from '../../host/readPosition.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { OwnSos } from './OwnSos.ts';
@@ -26,6 +26,7 @@ const seconds = 1000;
 const minute = 60 * seconds;
 /** Within that time, nobody walks farther than a rough place may be off. */
 const holdsFor = 10 * minute;
+const leastStepMetres = 25;
 
 /**
  * Where somebody is who calls for help. What is known is told at once and may be old or kilometres off, so the device is
@@ -46,13 +47,24 @@ export class SosPlace extends SessionPart {
         if (place) this.stay.location.tellForSos(place);
       }),
     );
+    // Whoever lies still is found there again. The others know that place, and the person sees that it still holds.
+    this.session.add(
+      OwnPlace.now.subscribe((found) => {
+        const { value: told } = events.ownSosPlace;
+        if (found && told && isFoundAgain(told, found)) events.ownSosPlace.next(found);
+      }),
+    );
   }
 }
+
+const isFoundAgain = (told: PositionFix, found: PositionFix): boolean =>
+  !hasMoved(told, found, leastStepMetres) &&
+  (PositionFix.isExact(found) || found.accuracyMetres <= told.accuracyMetres);
 
 function toBeTold(): Observable<PositionFix> {
   const places = OwnPlace.now.pipe(filter((fix) => fix !== null));
   const [recent, old] = partition(places, ({ at }) => ago(at) <= holdsFor);
-  const steps = OwnPlace.inSteps({ metres: 25, seconds: 10, keepsTheExact: true });
+  const steps = OwnPlace.inSteps({ metres: leastStepMetres, seconds: 10, keepsTheExact: true });
   // An old one is better than none, and whatever is found now is better than that.
   return merge(old, recent.pipe(steps), search().pipe(ignoreElements()));
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
+import { BehaviorSubject } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
@@ -10,6 +11,8 @@ import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
 import { nobodyHere, ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { fixAt } from '../../host/fixAt.fixture.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -67,6 +70,27 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await act(async () => ownSos.next({ kind: 'stopped' }));
   await act(() => AppPermissions.store(store, { chat_branch: false }));
   expect(buttons()).toEqual(['Close']);
+});
+
+it.each([
+  ['now', 0, 9, 'Your position: 54.50000, -3.10000'],
+  ['40 minutes ago', 40, 9, 'Your position at 09:20: 54.50000, -3.10000'],
+  ['the day before', 660, 9, 'Your position at 4 Mar, 23:00: 54.50000, -3.10000'],
+  ['roughly', 40, 800, 'Your position at 09:20, to about 800 m: 54.50000, -3.10000'],
+])('says when they were where they are told to be, found %s', async (_, minutes, accuracyMetres, words) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 10) });
+  onTestFinished(() => void vi.useRealTimers());
+  const { store } = await AccountInTest.start();
+  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  const at = new Date(Date.now() - minutes * 60_000);
+  const fix = fixAt({ latitude: 54.5, longitude: -3.1, accuracyMetres, at });
+  const ownSosPlace = new BehaviorSubject<PositionFix | null>(fix);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace }));
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
+  aQuietChannel(store).ownSos.next({ kind: 'live' });
+  render(<SosSpeakScreen />);
+  screen.getByText(words);
 });
 
 it("shows somebody in distress who calls them, also while another's SOS is told", () => {

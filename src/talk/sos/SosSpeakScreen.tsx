@@ -8,11 +8,13 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { shortTime } from '../../messages/whenItWasSent.ts';
 import { distanceLabel } from '../../places/distanceLabel.ts';
 import { getIt } from '../../services.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { useAudioRoute } from '../../voice/useAudioRoute.ts';
 import { whoHearsTheWhisper } from '../PttFloorStatusViewModel.ts';
@@ -33,6 +35,7 @@ export function SosSpeakScreen() {
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
+  useNow();
   useOwnSosPage('/sos_speak');
   usePermissions();
   useValue(getIt.get(ChannelListBloc).state);
@@ -78,10 +81,16 @@ export function SosSpeakScreen() {
   );
 }
 
+/** They read it out to a rescue service, and may have walked on since. */
 function ownPlaceInWords(fix: PositionFix): string {
+  const [isExact, isNew] = [PositionFix.isExact(fix), PositionFix.isNew(fix)];
   const place = placeInWords(fix);
-  if (PositionFix.isExact(fix)) return t('sos.yourPlace', { place });
-  return t('sos.yourRoughPlace', { place, distance: distanceLabel(fix.accuracyMetres) });
+  const time = shortTime(fix.at);
+  if (isExact) return isNew ? t('sos.yourPlace', { place }) : t('sos.yourPlaceAt', { place, time });
+  const distance = distanceLabel(fix.accuracyMetres);
+  return isNew
+    ? t('sos.yourRoughPlace', { place, distance })
+    : t('sos.yourRoughPlaceAt', { place, distance, time });
 }
 
 /** It pulses only while the service is known to have the alert. */

@@ -51,6 +51,8 @@ export const sos = {
     'This channel does not take SOS calls. Hold the talk button and say that you need help, or get help another way.',
   yourPlace: 'Your position: {place}',
   yourRoughPlace: 'Your position, to about {distance}: {place}',
+  yourPlaceAt: 'Your position at {time}: {place}',
+  yourRoughPlaceAt: 'Your position at {time}, to about {distance}: {place}',
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
     '{name} called for help before your connection broke. The channel no longer shows that SOS. Check that they are safe.',

@@ -56,6 +56,8 @@ export const sos = {
     'این کانال درخواست کمک SOS را نمی‌پذیرد. دکمه صحبت را نگه دارید و بگویید که کمک لازم دارید، یا از راه دیگری کمک بگیرید.',
   yourPlace: 'موقعیت شما: {place}',
   yourRoughPlace: 'موقعیت شما، با دقت حدود {distance}: {place}',
+  yourPlaceAt: 'موقعیت شما در ساعت {time}: {place}',
+  yourRoughPlaceAt: 'موقعیت شما در ساعت {time}، با دقت حدود {distance}: {place}',
   theirPlace: 'موقعیت {name}: {place}',
   goneInABreak:
     'پیش از قطع اتصال شما، {name} درخواست کمک کرد. کانال دیگر آن درخواست کمک SOS را نشان نمی‌دهد. مطمئن شوید که در امان است.',
