@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
+import { fixAt } from '../host/fixAt.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
+import { OwnPlace } from '../host/OwnPlace.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { livePlaceFrom } from '../messages/LivePlace.ts';
@@ -231,7 +233,11 @@ it('says where they are only while the device finds them, and takes no rough pla
   await next(30, { ...here, latitude: 54.34, accuracy: 5000 });
   await next(60, { ...here, latitude: 54.31, accuracy: 700 });
   await next(10, { ...here, latitude: 54.32, accuracy: 30 });
-  expect(places).toEqual([54.3, null, null, 54.31, 54.32]);
+  // The map found them as they walked on. Then the phone was in a pocket, and in a hall only a mast answers.
+  OwnPlace.after(fixAt({ ...here, latitude: 54.325 }));
+  await next(480, 'searching');
+  await next(10, { ...here, latitude: 54.33, accuracy: 2000 });
+  expect(places).toEqual([54.3, null, null, 54.31, 54.32, null, null]);
   // The device's clock was ahead until now.
   vi.setSystemTime(Date.now() - 86_400_000);
   await next(10, { ...here, latitude: 54.33, accuracy: 700 });

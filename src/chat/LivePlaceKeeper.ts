@@ -4,7 +4,7 @@ import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { Counter } from '../Counter.ts';
-import type { PositionFix } from '../host/PositionFix.ts';
+import { PositionFix } from '../host/PositionFix.ts';
 import { readInt, readList, readObject, readText } from '../host/readers.ts';
 import { readPosition } from '../host/readPosition.ts';
 import { timeUntil } from '../host/timeUntil.ts';
@@ -262,8 +262,8 @@ export class LivePlaceKeeper {
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
     // Its people read how old a place is. One from before, told again, would pass for a new one.
-    const news = fix === this.told ? null : fix;
-    this.told = fix ?? this.told;
+    const news = fix && fix !== this.told && PositionFix.isNew(fix) ? fix : null;
+    this.told = news ?? this.told;
     for (const { messageId, until } of this.running) {
       void this.goesOn(messageId, news).then((goesOn) => {
         // Far from any network, the position is not searched for all day.
