@@ -1,11 +1,11 @@
-import { BehaviorSubject, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, Subscription } from 'rxjs';
 import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
 import { ago } from '../host/ago.ts';
 import { OwnPlace } from '../host/OwnPlace.ts';
-import type { PositionFix } from '../host/PositionFix.ts';
+import { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition, watchPlace } from '../host/readPosition.ts';
 import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
@@ -86,15 +86,15 @@ export class OwnPosition {
     const { accuracyMetres, distanceFilterMetres, intervalSeconds } = this.decision;
     const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
     const { outcome, position } = await DeviceLocation.read({ accuracy });
-    const last = position || this.fix.value ? null : await lastKnownPosition();
+    const known = position ?? this.fix.value ?? (await lastKnownPosition());
     if (running.closed) return outcome;
-    if (position) this.take(position);
-    // Only this person's own map shows where they were.
-    else if (last) this.fix.next(last);
+    if (position && PositionFix.isNew(position)) this.take(position);
+    // Only this person's own map shows where they were: colleagues would take that for new.
+    else if (known) this.fix.next(known);
     if (this.watch.closed) {
       const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });
       this.watch = watchPlace(accuracy)
-        .pipe(steps)
+        .pipe(filter(PositionFix.isNew), steps)
         .subscribe((fix) => {
           this.take(fix);
           this.follow(fix);

@@ -10,7 +10,9 @@ import { PracticeServer } from '../../server/PracticeServer.ts';
 import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
+import { fixAt } from '../host/fixAt.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
+import { OwnPlace } from '../host/OwnPlace.ts';
 import { readPosition } from '../host/readPosition.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
@@ -310,6 +312,17 @@ describe('the own position', () => {
     await vi.waitUntil(() => device.watches.size === 1);
     device.moveTo(hut);
     expect([camera.centre, shared]).toEqual([hut, [hut]]);
+  });
+
+  it('is told to nobody else where only a mast answers, minutes after it was found, until it is found again', async () => {
+    OwnPlace.after(fixAt({ ...hut, at: new Date(Date.now() - 8 * 60_000) }));
+    device.now = { ...north(900), accuracy: 2000 };
+    await map.own.open();
+    await vi.waitUntil(() => device.watches.size === 1);
+    device.moveTo(device.now);
+    expect([camera.centre, shared]).toMatchObject([hut, []]);
+    device.moveTo(north(9));
+    expect(shared).toEqual([north(9)]);
   });
 
   it('is asked for again by whoever said "Not now" and then wants to go there', async () => {
