@@ -261,6 +261,15 @@ it('asks nobody for a permission that was taken back, and says that nothing is s
   location.permission = 'granted';
   expect(await reportedNext()).toEqual([1]);
   expect(keeper.isRefused.value).toBe(false);
+
+  location.permission = 'denied';
+  await reportedNext();
+  await keeper.end();
+  // Whoever shares anew has just been found.
+  location.permission = 'granted';
+  expect(keeper.isRefused.value).toBe(true);
+  share(team, 2, 900);
+  expect(keeper.isRefused.value).toBe(false);
 });
 
 it('lets nobody who was blocked go on following, whatever the server answers, and tells it until it has taken that', async () => {

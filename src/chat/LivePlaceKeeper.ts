@@ -109,6 +109,8 @@ export class LivePlaceKeeper {
 
   /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
   begin(conversation: ConversationId, forSeconds: number, clientKey: string): Share {
+    // They have just been found.
+    this.isRefused.next(false);
     const isIt = (one: Share) => one.clientKey === clientKey;
     // An earlier try whose answer was lost has been found since.
     const running = [...this.shares.values()].find((one) => isIt(one) && !one.isOver);
