@@ -31,10 +31,10 @@ export class CustomerMapService {
   }
 
   /** Empty for somebody who may not know. Throws `MapMenuClosed` and `MapServerProblem`. */
-  async positions(): Promise<MapPositions> {
+  async positions(signal: AbortSignal): Promise<MapPositions> {
     const channelId = joinedChannelId(this.store);
     const body = channelId ? { active_channel_id: channelId } : {};
-    const answer = await askTheServer('/map/positions', { body, store: this.store });
+    const answer = await askTheServer('/map/positions', { body, store: this.store, signal });
     if (answer.kind === 'dropped') return MapPositions.empty;
     if (answer.kind === 'offline') throw new MapServerProblem(false);
     if (answer.kind === 'busy') throw new MapServerProblem(true);

@@ -1,4 +1,4 @@
-import { AsyncSubject, firstValueFrom } from 'rxjs';
+import { AsyncSubject, firstValueFrom, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { newDeviceOn } from '../../server/account/newDeviceOn.fixture.ts';
@@ -116,6 +116,20 @@ describe('the people', () => {
     const timers = vi.getTimerCount();
     map.close();
     expect(vi.getTimerCount()).toBe(timers - 1);
+  });
+
+  it.each<[string, Disturbance]>([
+    ['failure', { drop: true }],
+    ['answer', { body: { data: { scopes: { branch: true }, branch: [] } } }],
+  ])('stay as the newest answer has them when the %s of an older question comes late', async (_, outcome) => {
+    const late = new Subject<void>();
+    server.disturb(path, { ...outcome, after: firstValueFrom(late) });
+    const older = map.shown();
+    await expect.poll(() => server.requestsTo(path).length).toBe(2);
+    await map.shown();
+    late.next();
+    await older;
+    expect([names().length, map.serverNotice.value]).toEqual([8, null]);
   });
 
   it('stay through every failure, under a notice that the next answer takes away', async () => {

@@ -4,6 +4,7 @@ import { ago } from '../host/ago.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { clockTime } from '../messages/whenItWasSent.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
+import { OverlappingQuestions } from '../network/OverlappingQuestions.ts';
 import type { GazetteerPlace } from '../places/gazetteer/GazetteerPlace.ts';
 import type { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
 import type { MapCamera } from '../places/map/MapCamera.ts';
@@ -48,6 +49,7 @@ export class TeamMap {
 
   private readonly services: TeamMapServices;
   private readonly service: CustomerMapService;
+  private readonly questions = new OverlappingQuestions();
   private running = Subscription.EMPTY;
   private answeredAt = Date.now();
   /** When the pins were where they are shown, once that is more than a minute ago. */
@@ -64,6 +66,7 @@ export class TeamMap {
   /** From now on it keeps up, also behind another tab. */
   open(): void {
     this.running = new Subscription(() => this.own.close());
+    this.running.add(() => this.questions.end());
     // Whom one may no longer see goes at once.
     const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
     this.running.add(
@@ -119,10 +122,9 @@ export class TeamMap {
 
   /** One doesn't wait for another: a server that is slow once must not hold up an SOS. */
   private async load(): Promise<void> {
-    const { running } = this;
     try {
-      const positions = await this.service.positions();
-      if (running.closed) return;
+      const positions = await this.questions.ask((signal) => this.service.positions(signal));
+      if (!positions) return;
       const allowed = MapPositions.allowedScopes(positions);
       this.answeredAt = Date.now();
       this.asOf.next(null);
@@ -130,7 +132,7 @@ export class TeamMap {
       this.serverNotice.next(null);
       if (!allowed.includes(this.scope.value)) this.scope.next(allowed.at(-1) ?? 'branch');
     } catch (error) {
-      if (running.closed || !(error instanceof MapServerProblem)) return;
+      if (!(error instanceof MapServerProblem)) return;
       this.serverNotice.next(error.busy ? busyNotice : whyNoAnswerCame());
     }
   }

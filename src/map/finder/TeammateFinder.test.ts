@@ -1,6 +1,9 @@
+import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import { FinderService } from './FinderService.ts';
+import type { FinderTarget } from './FinderTarget.ts';
 import { finderNotes } from './finderNotes.ts';
 import { TeammateFinder } from './TeammateFinder.ts';
 
@@ -21,4 +24,36 @@ it('says how old the own position is where only masts answer', async () => {
   expect(finderNotes(value, { trust: 'nothing' }).map(({ text }) => text)).toContain(
     'Your own position is not found just now. Last known 3 min ago.',
   );
+});
+
+it('says that the server is out of reach only once it was asked, and not when an older question fails late', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  new LocationInTest();
+  const asked: Subject<readonly FinderTarget[]>[] = [];
+  vi.spyOn(FinderService.prototype, 'targets').mockImplementation(() => {
+    const answer = new Subject<readonly FinderTarget[]>();
+    asked.push(answer);
+    return firstValueFrom(answer);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const finder = new TeammateFinder(await signedInPrefs(), null);
+  onTestFinished(() => finder.stop());
+  const phases: string[] = [];
+  const next = async (milliseconds = 0) => {
+    await vi.advanceTimersByTimeAsync(milliseconds);
+    phases.push(finder.state.value.phase);
+  };
+  finder.start();
+  asked[0]?.next([]);
+  await next();
+  // In a pocket, timers stand still.
+  vi.setSystemTime(Date.now() + 600_000);
+  await next(15_000);
+  await next(15_000);
+  asked[2]?.next([]);
+  await next();
+  asked[1]?.error(new Error('The gateway gave up.'));
+  await next();
+  expect(phases).toEqual(['answered', 'answered', 'unreachable', 'answered', 'answered']);
 });

@@ -5,6 +5,7 @@ import { ago } from '../../host/ago.ts';
 import { hasMoved } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
+import { OverlappingQuestions } from '../../network/OverlappingQuestions.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { FinderNotAllowed, FinderService } from './FinderService.ts';
 import type { FinderTarget } from './FinderTarget.ts';
@@ -45,7 +46,7 @@ export class TeammateFinder {
   private readonly store: SharedPrefsStorageService;
   private chosen: number | null;
   private readonly running = new Subscription();
-  private readonly ending = new AbortController();
+  private readonly questions = new OverlappingQuestions();
   private answeredAt = Date.now();
   private targets: readonly FinderTarget[] = [];
   /** The chosen colleague in the last answer that had them. */
@@ -70,8 +71,9 @@ export class TeammateFinder {
     );
     running.add(
       interval(refreshEvery).subscribe(() => {
-        // On a line that hangs, a failure comes much later.
-        if (ago(this.answeredAt) > refreshEvery) this.show('unreachable');
+        // On a line that hangs, a failure comes much later. After a while in a pocket, nobody has asked yet.
+        if (ago(this.answeredAt) > refreshEvery)
+          this.show(this.questions.isWaiting ? 'unreachable' : this.state.value.phase);
         void this.load();
       }),
     );
@@ -80,7 +82,7 @@ export class TeammateFinder {
 
   stop(): void {
     this.running.unsubscribe();
-    this.ending.abort();
+    this.questions.end();
   }
 
   select(userId: number): void {
@@ -92,13 +94,13 @@ export class TeammateFinder {
 
   private async load(): Promise<void> {
     try {
-      const targets = await new FinderService(this.store).targets(this.ending.signal);
-      if (this.running.closed) return;
+      const service = new FinderService(this.store);
+      const targets = await this.questions.ask((signal) => service.targets(signal));
+      if (!targets) return;
       this.targets = targets;
       this.answeredAt = Date.now();
       this.show('answered');
     } catch (failure) {
-      if (this.running.closed) return;
       if (failure instanceof FinderNotAllowed) this.closeDown();
       else this.show('unreachable');
     }
