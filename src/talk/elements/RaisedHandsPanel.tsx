@@ -1,8 +1,11 @@
+import { useEffect, useState } from 'react';
+import { BehaviorSubject } from 'rxjs';
 import MoreIcon from '~icons/material-symbols/chevron-right-rounded';
 import HandIcon from '~icons/material-symbols/front-hand-rounded';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { summariseHands } from '../raisedHands.ts';
 import styles from './RaisedHandsPanel.module.css';
 
@@ -11,6 +14,10 @@ const named = 2;
 
 /** Who wants to be heard. Nothing while nobody does. */
 export function RaisedHandsPanel({ names }: { names: readonly string[] }) {
+  const [hands] = useState(() => new BehaviorSubject(names));
+  useEffect(() => hands.next(names), [hands, names]);
+  // It goes with the channel, and the open list with it.
+  useEffect(() => () => hands.next([]), [hands]);
   if (names.length === 0) return null;
   const content = (
     <>
@@ -32,7 +39,8 @@ export function RaisedHandsPanel({ names }: { names: readonly string[] }) {
       </div>
     );
   }
-  const showAll = () => showAdaptiveModal(() => <RaisedHandsSheet names={names} />, { maxWidth: 460 });
+  const showAll = () =>
+    showAdaptiveModal((close) => <RaisedHandsSheet hands={hands} onNone={close} />, { maxWidth: 460 });
   return (
     <button type="button" className={styles.panel} onClick={showAll}>
       {content}
@@ -41,7 +49,17 @@ export function RaisedHandsPanel({ names }: { names: readonly string[] }) {
   );
 }
 
-function RaisedHandsSheet({ names }: { names: readonly string[] }) {
+interface RaisedHandsSheetProps {
+  hands: BehaviorSubject<readonly string[]>;
+  onNone: () => void;
+}
+
+/** Everybody whose hand is up, until nobody's is. */
+function RaisedHandsSheet({ hands, onNone }: RaisedHandsSheetProps) {
+  const names = useValue(hands);
+  useEffect(() => {
+    if (names.length === 0) onNone();
+  }, [names, onNone]);
   return (
     <div className={styles.sheet}>
       <ModalTitle>{t('ptt.hands.title')}</ModalTitle>

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { Participant } from '../channel/records/Participant.ts';
+import { getIt } from '../services.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { DrawnModals } from '../ui/layout/DrawnModals.tsx';
+import { allModals, openModals } from '../ui/layout/modals.ts';
+import { ChannelNews } from './elements/ChannelNews.tsx';
+import { LifeOnTheChannels } from './tuning/LifeOnTheChannels.fixture.ts';
+
+let ada: LifeOnTheChannels;
+const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+  ada = await LifeOnTheChannels.begin();
+  getIt.lazySingleton(SharedPrefsStorageService, () => ada.store);
+  render(<DrawnModals />);
+});
+afterEach(() => {
+  cleanup();
+  allModals.next([]);
+  openModals.next([]);
+  ada.end();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('names in the open list whose hand is up now, and closes it with the last', async () => {
+  const people = new ParticipantsBloc(ada.service.session);
+  getIt.lazySingleton(ParticipantsBloc, () => people);
+  const raise = (...names: string[]) => {
+    const participants = names.map((name, id) =>
+      Participant.fromJson({ user_id: id + 1, name, hand_raised: true, socket_id: name }),
+    );
+    return act(async () =>
+      people.state.next({ ...nobodyHere, participants: participants.filter((one) => one !== null) }),
+    );
+  };
+  await raise('Ada', 'Cora', 'Dan');
+  render(<ChannelNews />);
+  fireEvent.click(screen.getByRole('button', { name: /Ada, Cora/ }));
+  await pass(1);
+  const listed = () => screen.getAllByRole('listitem').map((row) => row.textContent);
+  expect(listed()).toEqual(['Ada', 'Cora', 'Dan']);
+  await raise('Ben', 'Cora');
+  expect(listed()).toEqual(['Ben', 'Cora']);
+  await raise();
+  expect(openModals.value).toEqual([]);
+});
