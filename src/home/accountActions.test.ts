@@ -22,7 +22,7 @@ import {
   signOut,
   switchToAccount,
 } from './accountActions.ts';
-import { meActions } from './me/meActions.ts';
+import { meActions } from './me/meActions.tsx';
 
 let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;

@@ -22,7 +22,7 @@ import { useValue } from '../../ui/useValue.ts';
 import { openMyReports } from '../../userReports/openMyReports.tsx';
 import { writeAReport } from '../../userReports/writeAReport.tsx';
 import { AccountsSection } from './AccountsSection.tsx';
-import { meActions } from './meActions.ts';
+import { meActions } from './meActions.tsx';
 import { OwnCard } from './OwnCard.tsx';
 import styles from './ProfileAndSettingsTab.module.css';
 

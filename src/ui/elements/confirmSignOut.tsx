@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import Logout from '~icons/material-symbols/logout-rounded';
 import { Button } from '../controls/Button.tsx';
 import { ModalTitle } from '../layout/ModalTitle.tsx';
@@ -9,7 +10,7 @@ import styles from './confirmSignOut.module.css';
 export async function confirmSignOut(
   displayName: string,
   hasOtherAccounts: boolean,
-  warning = '',
+  warning?: ReactNode,
 ): Promise<boolean> {
   const answer = await showDialog<boolean>(
     (close) => (
@@ -18,7 +19,7 @@ export async function confirmSignOut(
           <Logout aria-hidden="true" />
         </span>
         <ModalTitle className={styles.title}>{t('signOut.title')}</ModalTitle>
-        {warning && <p>{warning}</p>}
+        <p>{warning}</p>
         <p>{hasOtherAccounts ? t('signOut.toOtherAccount', { name: displayName }) : t('signOut.body')}</p>
         <div className={styles.answers}>
           <Button kind="text" wide onClick={() => close(false)}>

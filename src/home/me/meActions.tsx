@@ -3,8 +3,9 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { WhatLeavingEndsNow } from '../../calls/WhatLeavingEndsNow.tsx';
+import { WhatSigningOutEndsNow } from '../../calls/WhatSigningOutEndsNow.tsx';
 import { whatLeavingEnds } from '../../calls/whatLeavingEnds.ts';
-import { whatSigningOutEnds } from '../../calls/whatSigningOutEnds.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -46,7 +47,8 @@ export const meActions = {
   async logout(): Promise<void> {
     const store = prefs();
     const movesOn = (await nextAccount(store)) !== null;
-    if (await confirmSignOut(ownName(store), movesOn, whatSigningOutEnds(ownChannel()))) {
+    const warning = <WhatSigningOutEndsNow channel={ownChannel()} />;
+    if (await confirmSignOut(ownName(store), movesOn, warning)) {
       await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
     }
   },
@@ -72,13 +74,15 @@ async function goToTheSignIn(page: string): Promise<void> {
 
 const ownChannel = (): string => prefs().getStringValue('active_channel_name')?.trim() ?? '';
 
-function confirmLeavingTheChannel(): Promise<boolean> {
+/** A call may be answered over the question, and goes on. */
+async function confirmLeavingTheChannel(): Promise<boolean> {
   const channel = ownChannel();
   const usual = channel ? t('account.leaveChannel', { channel }) : t('account.leaveTheChannel');
-  return askQuestion({
+  const isSure = await askQuestion({
     title: t('account.leaveChannelTitle'),
-    body: whatLeavingEnds(channel, usual),
+    body: <WhatLeavingEndsNow channel={channel} usually={usual} />,
     no: { label: t('action.cancel') },
     yes: { label: t('account.leaveGoOn') },
   });
+  return isSure && !isOnACall();
 }
