@@ -3,11 +3,13 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import { Participant } from '../channel/records/Participant.ts';
+import { CustomerMembersService } from '../people/CustomerMembersService.ts';
 import { getIt } from '../services.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { DrawnModals } from '../ui/layout/DrawnModals.tsx';
 import { allModals, openModals } from '../ui/layout/modals.ts';
 import { ChannelNews } from './elements/ChannelNews.tsx';
+import { PutSomebodyOnTheChannel } from './invite/PutSomebodyOnTheChannel.tsx';
 import { LifeOnTheChannels } from './tuning/LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
@@ -50,4 +52,19 @@ it('names in the open list whose hand is up now, and closes it with the last', a
   expect(listed()).toEqual(['Ben', 'Cora']);
   await raise();
   expect(openModals.value).toEqual([]);
+});
+
+it('asks nobody onto a channel other than the one that the open sheet names', async () => {
+  vi.spyOn(CustomerMembersService.prototype, 'fetch').mockResolvedValue(null);
+  await ada.goTo('Harbour');
+  await pass(2);
+  ada.close('Harbour');
+  await pass(3);
+  expect(ada.where).toBe('Gate');
+  void PutSomebodyOnTheChannel.open();
+  await pass(1);
+  screen.getByText('Ask somebody onto Gate');
+  ada.reopen('Harbour');
+  await pass(3);
+  expect([ada.where, openModals.value]).toEqual(['Harbour', []]);
 });

@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
 import CheckIcon from '~icons/material-symbols/check-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { DirectoryMember } from '../../people/DirectoryMember.ts';
 import { MemberFace } from '../../people/screen/MemberFace.tsx';
+import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
@@ -16,11 +19,12 @@ import { useValue } from '../../ui/useValue.ts';
 import { PeopleToAsk } from './PeopleToAsk.ts';
 import styles from './PutSomebodyOnTheChannel.module.css';
 
-/** Asks colleagues onto the joined channel. */
+/** Asks colleagues onto the joined channel, for as long as the person is on it. */
 export const PutSomebodyOnTheChannel = {
   open(): Promise<void> {
+    const channelId = joinedChannelId(prefs());
     const channelName = prefs().getStringValue('active_channel_name')?.trim() ?? '';
-    return showSheetOrDialog(() => <Sheet channelName={channelName} />, {
+    return showSheetOrDialog((close) => <Sheet {...{ channelId, channelName }} onLeft={close} />, {
       isScrollControlled: true,
       showDragHandle: true,
       corner: 20,
@@ -28,7 +32,18 @@ export const PutSomebodyOnTheChannel = {
   },
 };
 
-function Sheet({ channelName }: { channelName: string }) {
+interface SheetProps {
+  channelId: string;
+  channelName: string;
+  onLeft: () => void;
+}
+
+function Sheet({ channelId, channelName, onLeft }: SheetProps) {
+  useValue(getIt.get(SocketBloc).channelLink);
+  const isThere = joinedChannelId(prefs()) === channelId;
+  useEffect(() => {
+    if (!isThere) onLeft();
+  }, [isThere, onLeft]);
   const [people] = useState(() => new PeopleToAsk(new CustomerMembersService(prefs())));
   useEffect(() => {
     void people.load();
