@@ -10,6 +10,7 @@ import { DrawnModals } from '../ui/layout/DrawnModals.tsx';
 import { allModals, openModals } from '../ui/layout/modals.ts';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { PutSomebodyOnTheChannel } from './invite/PutSomebodyOnTheChannel.tsx';
+import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { LifeOnTheChannels } from './tuning/LifeOnTheChannels.fixture.ts';
 
 let ada: LifeOnTheChannels;
@@ -67,4 +68,20 @@ it('asks nobody onto a channel other than the one that the open sheet names', as
   ada.reopen('Harbour');
   await pass(3);
   expect([ada.where, openModals.value]).toEqual(['Harbour', []]);
+});
+
+it('speaks of a lost channel only to somebody who was on it', async () => {
+  render(<ReconnectingDialog tuning={ada.tuning} />);
+  const isSaid = () => openModals.value.length > 0;
+  await ada.goTo('Harbour');
+  await pass(0.55);
+  ada.service.networkChanges({ to: 'none' });
+  await pass(1);
+  expect([ada.where, isSaid()]).toEqual(['reconnecting', false]);
+  ada.service.networkChanges({ to: 'another' });
+  await pass(5);
+  expect(ada.where).toBe('Harbour');
+  ada.service.networkChanges({ to: 'none' });
+  await pass(1);
+  expect([ada.where, isSaid()]).toEqual(['reconnecting', true]);
 });

@@ -17,8 +17,10 @@ import { ReconnectingPanel } from './ReconnectingPanel.tsx';
  * Says that the channel is lost for as long as it is, and offers an SOS, or to give it up. It never lies over another page: an SOS
  * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing.
  */
-export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
-  const isLost = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
+export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'state' | 'disconnect'> }) {
+  const isLookedFor = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
+  // Whoever only tries to join has lost none.
+  const isLost = useValue(tuning.state).link === 'reconnecting' && isLookedFor;
   const isVoiceBlocked = useValue(getIt.get(SocketBloc).voiceWay) === 'blocked';
   const isInFront = useIsInFront();
   useEffect(() => {
