@@ -96,5 +96,7 @@ function readEntry(value: unknown): NotReadAloud | null {
     json.order === true,
     readInt(json.messageId),
   ];
-  return { key, text, language, at, why, order, messageId: messageId ?? 0 };
+  // Earlier versions stored it in the key alone.
+  const inTheKey = Number(/^chat:.+:(\d+)$/.exec(key)?.[1] ?? 0);
+  return { key, text, language, at, why, order, messageId: messageId ?? inTheKey };
 }
