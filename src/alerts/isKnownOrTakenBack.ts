@@ -5,7 +5,7 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from './SaidOnce.ts';
 
 /** Whether nobody needs to be told of a message any more. `conversation` is null where there is no message. */
-export function isKnownOrDeleted(conversation: ConversationId | null, messageId: number): boolean {
+export function isKnownOrTakenBack(conversation: ConversationId | null, messageId: number): boolean {
   if (!conversation) return false;
   return (
     new SaidOnce(prefs()).knows(conversation, messageId) ||

@@ -89,7 +89,7 @@ export class OwnPosition {
     const known = position ?? this.fix.value ?? (await lastKnownPosition());
     if (running.closed) return outcome;
     if (position && PositionFix.isNew(position)) this.take(position);
-    // Only this person's own map shows where they were: colleagues would take that for new.
+    // Their own map shows where they were. Colleagues would take that for new.
     else if (known) this.fix.next(known);
     if (this.watch.closed) {
       const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });

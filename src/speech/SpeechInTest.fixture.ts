@@ -37,7 +37,7 @@ export function speechInTest(store: SharedPrefsStorageService, options: TtsOptio
     output,
     air: here.air,
     setVoicesVolume: async (volume) => void here.volumes.push(volume),
-    knowsDeleted: (id) => here.deleted.has(id),
+    knowsTakenBack: (id) => here.deleted.has(id),
     readDoNotDisturb: async () => DoNotDisturbView.fromAndroid(here.doNotDisturb),
     ...options,
   });

@@ -31,7 +31,7 @@ const isAlwaysSaid = ({ kind }: SpeechItem) => kind === 'cue' || kind === 'byHan
 const mayBeBackWithin = 60_000;
 
 interface Surroundings {
-  knowsDeleted(messageId: number): boolean;
+  knowsTakenBack(messageId: number): boolean;
   readDoNotDisturb(): Promise<DoNotDisturbView>;
   headsetAwaySince(): number | null;
 }
@@ -86,7 +86,7 @@ export class SpeechRules {
   stillWanted(item: SpeechItem): SpeechVerdict {
     if (isAlwaysSaid(item)) return 'go';
     if (item.account !== CustomerAccountScope.databaseScopeId(this.store)) return 'drop';
-    if (this.around.knowsDeleted(item.messageId)) return 'drop';
+    if (this.around.knowsTakenBack(item.messageId)) return 'drop';
     if (item.level === 'emergency') return 'go';
     const refusal = this.whyAutomaticSpeechIsRefused(item.system);
     if (refusal) return refusal === 'temporarily_muted' ? 'wait' : 'drop';

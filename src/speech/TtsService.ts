@@ -46,7 +46,7 @@ export interface TtsOptions {
   readonly air?: OnTheAir;
   readonly beforeASound?: () => Promise<void>;
   readonly setVoicesVolume?: (volume: number) => Promise<void>;
-  readonly knowsDeleted?: (messageId: number) => boolean;
+  readonly knowsTakenBack?: (messageId: number) => boolean;
   readonly readDoNotDisturb?: () => Promise<DoNotDisturbView>;
   readonly headsetAwaySince?: () => number | null;
 }
@@ -66,13 +66,13 @@ export class TtsService {
   readonly output: SpeechOutput;
   readonly languagesLearned: LanguagesLearned;
   private readonly store: SharedPrefsStorageService;
-  private readonly knowsDeleted: (messageId: number) => boolean;
+  private readonly knowsTakenBack: (messageId: number) => boolean;
   private readonly rules: SpeechRules;
   private readonly queue: SpeechQueue;
 
   constructor(store: SharedPrefsStorageService, options: TtsOptions = {}) {
     const {
-      knowsDeleted = () => false,
+      knowsTakenBack = () => false,
       readDoNotDisturb = DoNotDisturb.read,
       headsetAwaySince = () => null,
     } = options;
@@ -80,13 +80,13 @@ export class TtsService {
     const output = options.output ?? new SpeechOutput(store);
     this.output = output;
     this.languagesLearned = new LanguagesLearned(store);
-    this.knowsDeleted = knowsDeleted;
+    this.knowsTakenBack = knowsTakenBack;
     this.settings = new SpeechSettings(store, {
       switched: (isOn) => (isOn ? output.init() : this.queue.dropAutomatic()),
       lookAgain: () => this.queue.lookAgain(),
     });
     this.rules = new SpeechRules(store, this.settings, {
-      knowsDeleted,
+      knowsTakenBack,
       readDoNotDisturb,
       headsetAwaySince,
     });
@@ -214,7 +214,7 @@ export class TtsService {
   }
 
   async speakEmergencyAlert(alert: SpokenEmergencyAlert): Promise<string | null> {
-    const isOver = !isGoingOn(alert.mark) || this.knowsDeleted(alert.messageId);
+    const isOver = !isGoingOn(alert.mark) || this.knowsTakenBack(alert.messageId);
     if (isOver || !alert.text.trim()) return null;
     const item = this.own(emergencyItem(alert));
     return (await this.rules.emergenciesAreHeldBack()) ? null : this.sayOnce(item);

@@ -22,7 +22,7 @@ export const speech: SubjectStart = {
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
           setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
           headsetAwaySince: () => AudioRouteController.instance.headsetAwaySince.value,
-          knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsTakenBack(id),
+          knowsTakenBack: (id) => ChatCache.of(AccountVisit.current.value).knowsTakenBack(id),
         }),
     );
     speakCuesWith((words, cue) => tts().speakCue(words, cue));

@@ -11,7 +11,7 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { isKnownOrTakenBack } from '../isKnownOrTakenBack.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
@@ -64,7 +64,7 @@ export class AlertCentre {
     if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
     else if (alert.kind === 'call') return;
-    else if (isKnownOrDeleted(AppAlert.conversationOf(alert), messageId)) return;
+    else if (isKnownOrTakenBack(AppAlert.conversationOf(alert), messageId)) return;
     else if (ANoticeThatWasStopped.wasStopped(noticeId)) return;
     else if (isLooking) return tellSomebodyLooking(alert);
 

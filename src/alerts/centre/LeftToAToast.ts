@@ -10,7 +10,7 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { whatHasNoRoom } from '../../notifications/whatHasNoRoom.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { isKnownOrTakenBack } from '../isKnownOrTakenBack.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 
@@ -38,7 +38,7 @@ export class LeftToAToast {
   /** They know of it, or it is no news any more. */
   isSettled({ noticeId, ...message }: AppAlert): boolean {
     return (
-      isKnownOrDeleted(AppAlert.conversationOf(message), message.messageId) ||
+      isKnownOrTakenBack(AppAlert.conversationOf(message), message.messageId) ||
       // A notice without an id may have come up, too.
       (noticeId !== '' && ShownInThisRun.has(this.visit.scopeId, noticeId)) ||
       ANoticeThatWasStopped.wasStopped(noticeId)

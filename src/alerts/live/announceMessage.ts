@@ -5,7 +5,7 @@ import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { isKnownOrTakenBack } from '../isKnownOrTakenBack.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { ChatNotice, type NewMessage } from './ChatNotice.ts';
 
@@ -32,7 +32,7 @@ export function announceMessage(message: NewMessage): void {
     priority: scope === 'private' ? 'normal' : 'low',
     dedupeKey,
     news: {
-      isKnown: () => isOnScreen(conversation) || isKnownOrDeleted(conversation, messageId),
+      isKnown: () => isOnScreen(conversation) || isKnownOrTakenBack(conversation, messageId),
       // It tells of the latest, and stands for all before it.
       wasSeen: () => void new SaidOnce(prefs()).upTo(conversation, messageId),
     },
