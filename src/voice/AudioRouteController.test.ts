@@ -110,6 +110,24 @@ describe('with a Bluetooth headset, a channel', () => {
     expect(isAway).toEqual([[false, 'bluetooth']]);
   });
 
+  it('takes a spare headset for the one that has gone, but no watch that was there already', async () => {
+    const watch = headset('Watch');
+    const isAwayWith = async (...connected: (typeof rider)[]) => {
+      phone.connected = connected;
+      await pass(8);
+      return sound.headsetAwaySince.value !== null;
+    };
+    phone.connected = [rider, watch];
+    await sound.resetToChannelDefault();
+    expect([await isAwayWith(watch), await isAwayWith(watch, headset('Spare'))]).toEqual([true, false]);
+    expect([await isAwayWith(watch), await isAwayWith(), await isAwayWith(watch)]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+    expect(await isAwayWith(watch, headset('Spare'))).toBe(false);
+  });
+
   it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
     await sound.resetToChannelDefault();
     await choose('Phone earpiece');

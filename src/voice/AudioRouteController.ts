@@ -50,7 +50,7 @@ export class AudioRouteController {
 
   /** Something of this is different now. */
   readonly changes = new Subject<void>();
-  /** When one that was connected to the phone went; null from when the sound can go there again. */
+  /** When one that was connected to the phone went; null from when the sound can go there again, or to a spare one. */
   readonly headsetAwaySince = new BehaviorSubject<number | null>(null);
   /** The sound goes to a headset or a speaker as soon as one is there. */
   readonly preferConnectedAccessory = new BehaviorSubject(true);

@@ -47,8 +47,8 @@ export class PhoneRouting {
   private choice: Choice | null = null;
   private isChoiceRead = false;
   private connected: readonly AudioOutputOption[] = [];
-  /** Another one that is still there, such as a watch, may be in nobody's ear. */
-  private missing: readonly string[] = [];
+  /** When the headset went. Another one of them, such as a watch, may be in nobody's ear. */
+  private wereThere: readonly string[] = [];
   private watching: Subscription | undefined;
   private settling: Subscription | undefined;
 
@@ -220,19 +220,22 @@ export class PhoneRouting {
   }
 
   private nowConnected(accessories: readonly AudioOutputOption[]): void {
+    const { headsetAwaySince } = this.sound;
     const areThere = new Set(accessories.map(headsetIdOf));
-    const gone = this.connected.map(headsetIdOf).filter((one) => !areThere.has(one));
+    const wereThere = this.connected.map(headsetIdOf);
     this.connected = accessories;
     this.applied.devicesAre(signatureOf(accessories));
-    if (gone.length === 0) return;
-    this.missing = gone;
-    this.sound.headsetAwaySince.next(Date.now());
+    if (wereThere.every((one) => areThere.has(one))) return;
+    if (headsetAwaySince.value === null) this.wereThere = wereThere;
+    headsetAwaySince.next(Date.now());
   }
 
   private noteWhetherItIsBack(): void {
+    const { wereThere } = this;
     const { headsetAwaySince } = this.sound;
     const areThere = this.connected.map(headsetIdOf);
-    const isBack = this.missing.every((one) => areThere.includes(one));
+    const isAnotherThere = areThere.some((one) => !wereThere.includes(one));
+    const isBack = isAnotherThere || wereThere.every((one) => areThere.includes(one));
     if (headsetAwaySince.value !== null && isBack) headsetAwaySince.next(null);
   }
 
