@@ -36,7 +36,8 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('hardware');
       break;
     case 'pttEnd':
-      channel.stopRecord('service');
+      // A phone call ends any talk with it, also one that no button holds.
+      channel.stopRecord('service', { byItself: channel.talk.isToggled });
       break;
     case 'sosHotkey':
       await openSOS();

@@ -85,6 +85,16 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['talks'],
   ],
   [
+    'a tapped talk that a phone call has ended',
+    async () => {
+      await handlePttServiceAction('pttToggle');
+      floor({ status: 'granted', local: true });
+      await handlePttServiceAction('pttEnd');
+    },
+    ['release sound'],
+    ['talks'],
+  ],
+  [
     'a talk that broke off with the line, as they were told a while ago',
     async () => {
       talks();

@@ -386,7 +386,7 @@ describe("the phone's push-to-talk service", () => {
     const channel = getIt.get(SocketBloc);
     for (const name of ['startRecord', 'stopRecord', 'togglePtt', 'leave'] as const) {
       vi.spyOn(channel, name).mockImplementation(
-        (...from: string[]) => void done.push([name, ...from].join(' ')),
+        (...[from]: string[]) => void done.push(from ? `${name} ${from}` : name),
       );
     }
     vi.spyOn(SosFromTheHeadset.instance, 'raise').mockImplementation(async () => void done.push('raise'));

@@ -94,7 +94,10 @@ export class SocketBloc {
   }
 
   /** Whether this person presses to talk. */
-  get talk(): Pick<TalkPresses, 'isOn' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'> {
+  get talk(): Pick<
+    TalkPresses,
+    'isOn' | 'isToggled' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'
+  > {
     return this.presses;
   }
 

@@ -78,6 +78,11 @@ export class TalkPresses {
     return this.press !== null && this.press.talk !== 'over';
   }
 
+  /** Their talk began with a tap: no button is held that could come up. */
+  get isToggled(): boolean {
+    return this.press?.isToggled ?? false;
+  }
+
   /** A press that nothing holds is now meant to end the talk, not to begin one: nobody takes back what they don't know. */
   get hasJustEndedByItself(): boolean {
     if (this.isOn || !this.endedByItself) return false;
