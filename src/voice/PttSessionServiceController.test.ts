@@ -84,7 +84,6 @@ it('leaves the phone room to tell of an SOS, however often somebody begins to sp
 });
 
 it('starts a service again that the phone has ended, as often as it takes, but for somebody who wants to leave', async () => {
-  await controller.makeSureItRuns();
   await controller.startSession('Harbour', 'Quiet');
   await controller.makeSureItRuns();
   expect(told.splice(0)).toEqual(['start Harbour: Quiet']);
@@ -97,9 +96,26 @@ it('starts a service again that the phone has ended, as often as it takes, but f
   expect(told).toEqual([]);
   state.leaveRequested = false;
   await controller.makeSureItRuns();
-  await controller.stopSession();
+  expect(told).toEqual(['start Harbour: Quiet']);
+});
+
+it('starts once what was not allowed at first, and asks for it no second time', async () => {
+  vi.mocked(permissionsChannel.status).mockResolvedValue('denied');
+  const request = vi.spyOn(permissionsChannel, 'request').mockResolvedValue('denied');
+  state.running = false;
+  await controller.startSession('Harbour', 'Quiet');
   await controller.makeSureItRuns();
-  expect(told).toEqual(['start Harbour: Quiet', 'stop']);
+  expect([told, request.mock.calls.length]).toEqual([[], 1]);
+  vi.mocked(permissionsChannel.status).mockResolvedValue('granted');
+  vi.mocked(service.startSession).mockImplementation(async () => {
+    if (told.push('start') === 1) void controller.makeSureItRuns();
+    await new Promise(setImmediate);
+    state.running = true;
+    return true;
+  });
+  await controller.makeSureItRuns();
+  await new Promise(setImmediate);
+  expect(told).toEqual(['start']);
 });
 
 it('tells the service what happened while it was starting', async () => {

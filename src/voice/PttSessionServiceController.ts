@@ -40,7 +40,7 @@ export class PttSessionServiceController {
 
   private channelName: string | null = null;
   private status = '';
-  /** What the service shows, as JSON. Empty while no session is wanted. */
+  /** What the service shows, as JSON. */
   private shown = '';
   private isResting = false;
   /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
@@ -70,8 +70,8 @@ export class PttSessionServiceController {
     return this.outcome;
   }
 
-  private async start(wish: number): Promise<boolean> {
-    const mayStart = await mayTalkInAPocket();
+  private async start(wish: number, { mayAsk = true } = {}): Promise<boolean> {
+    const mayStart = await mayTalkInAPocket(mayAsk);
     const state = this.runs.value && mayStart ? await service.getSessionState() : 'notAvailable';
     if (wish !== this.wish) return this.outcome;
     const hasEnded = typeof state === 'object' && !state.running;
@@ -92,13 +92,18 @@ export class PttSessionServiceController {
     return hasStarted;
   }
 
-  /** A phone that saves power may end the service and leave the page as it is. Then no press would reach the app. */
+  /**
+   * For somebody on a channel, who is asked for nothing. A phone that saves power may end the service and leave the page as
+   * it is, or it was not allowed to begin it before. Then no press would reach the app.
+   */
   async makeSureItRuns(): Promise<void> {
-    if (!this.shown) return;
     const { wish } = this;
+    await this.outcome;
     const state = await service.getSessionState();
-    const hasEnded = typeof state === 'object' && !state.running && !state.leaveRequested;
-    if (hasEnded && wish === this.wish) await this.startSession(null, this.status);
+    const isMissing = typeof state === 'object' && !state.running && !state.leaveRequested;
+    if (!isMissing || wish !== this.wish) return;
+    this.outcome = this.start(++this.wish, { mayAsk: false });
+    await this.outcome;
   }
 
   updateStatus(status: string, channelName?: string): void {
@@ -119,7 +124,6 @@ export class PttSessionServiceController {
     this.runs.next(false);
     this.channelName = null;
     this.status = '';
-    this.shown = '';
     await service.stopSession();
   }
 
@@ -202,11 +206,11 @@ export class PttSessionServiceController {
   }
 }
 
-/** With a microphone and a notice. Until the service runs, no press reaches the app, so both are asked for at once. */
-async function mayTalkInAPocket(): Promise<boolean> {
+/** With a microphone, for which the channel asks, and a notice. */
+async function mayTalkInAPocket(mayAsk: boolean): Promise<boolean> {
   const notices = permissionsChannel.status('notifications');
   if (!(await MicrophoneReadiness.granted())) return false;
   // Only a refusal counts: a phone that can't tell must not cost the person their channel.
   if (((await notices) ?? 'granted') === 'granted') return true;
-  return ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
+  return mayAsk && ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
 }

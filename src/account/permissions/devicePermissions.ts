@@ -1,7 +1,10 @@
+import { Subject } from 'rxjs';
 import { browserPermission } from '../../host/browserPermission.ts';
 import { type PermissionStatus, permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import { askToReadPosition } from '../../host/readPosition.ts';
 import type { AppPermission } from './AppPermission.ts';
+
+const allowed = new Subject<AppPermission>();
 
 /** The part of `PlatformPermissions` that needs no screen. */
 export const devicePermissions = {
@@ -10,8 +13,14 @@ export const devicePermissions = {
     (await permissionsChannel.status(permission)) ?? browserStatus(permission),
 
   /** Asks the person, where that still helps. */
-  request: async (permission: AppPermission): Promise<PermissionStatus> =>
-    (await permissionsChannel.request(permission)) ?? askInTheBrowser(permission),
+  async request(permission: AppPermission): Promise<PermissionStatus> {
+    const status = (await permissionsChannel.request(permission)) ?? (await askInTheBrowser(permission));
+    if (status === 'granted') allowed.next(permission);
+    return status;
+  },
+
+  /** Tells what the person has allowed when they were asked. */
+  allowed: allowed.asObservable(),
 };
 
 const browserNames = {

@@ -6,12 +6,16 @@ import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
+import type { AppPermission } from '../../account/permissions/AppPermission.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
+import { pttSessionServiceChannel as talkService } from '../../host/channels/pttSessionServiceChannel.ts';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -57,6 +61,7 @@ async function person(stored: StoredInTest = {}) {
     connectivity,
   });
   const bloc = new SocketBloc(session, store);
+  onTestFinished(() => bloc.close());
   const states: string[] = [];
   bloc.state.subscribe((state) => states.push('joined' in state ? `joined ${state.joined}` : state.kind));
   const join = async () => {
@@ -82,6 +87,54 @@ describe('joining', () => {
     expect(store.getStringValue('room_name')).toBe('harbour');
     expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
   });
+
+  it.each<[AppPermission, string, number]>([
+    ['microphone', 'as they join', 1],
+    ['notifications', 'after a refusal', 0],
+  ])(
+    'lets the phone keep it alive once %s may be used %s, until they leave',
+    async (missing, _when, atOnce) => {
+      let running = false;
+      Object.assign(talkService, { isThere: true });
+      const starts = vi.spyOn(talkService, 'startSession').mockImplementation(async () => {
+        running = true;
+        return running;
+      });
+      vi.spyOn(talkService, 'getSessionState').mockImplementation(async () => {
+        return { active: running, running, channelName: null, content: null, leaveRequested: false };
+      });
+      vi.spyOn(talkService, 'stopSession').mockImplementation(async () => {
+        running = false;
+      });
+      let isAllowed = false;
+      let allows = atOnce > 0;
+      const status = async (what: string) => (isAllowed || what !== missing ? 'granted' : 'denied');
+      vi.spyOn(permissionsChannel, 'status').mockImplementation(status);
+      vi.spyOn(permissionsChannel, 'request').mockImplementation((what) => {
+        isAllowed ||= allows && what === missing;
+        return status(what);
+      });
+      const { bloc, join, store } = await person();
+      getIt.lazySingleton(SharedPrefsStorageService, () => store);
+      onTestFinished(() => {
+        Object.assign(talkService, { isThere: false });
+        getIt.clear();
+      });
+
+      await join();
+      expect(starts).toHaveBeenCalledTimes(atOnce);
+      allows = true;
+      const askAgain = async () => {
+        await PlatformPermissions.request(missing);
+        await pass();
+      };
+      await askAgain();
+      expect(starts.mock.calls).toMatchObject([[{ title: 'Harbour' }]]);
+      bloc.leave();
+      await askAgain();
+      expect(running).toBe(false);
+    },
+  );
 
   it('says on the phone’s notice that somebody is still on the way, and where to', async () => {
     const { bloc, store, service, join } = await person();

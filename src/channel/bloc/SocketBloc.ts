@@ -1,7 +1,10 @@
 import { BehaviorSubject, filter, merge, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { devicePermissions } from '../../account/permissions/devicePermissions.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { appCameBack } from '../../host/appLifecycle.ts';
+import { audioDevicesChanged } from '../../host/channels/audioDevicesChanged.ts';
 import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -78,6 +81,9 @@ export class SocketBloc {
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
       session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
+      merge(appCameBack, audioDevicesChanged, devicePermissions.allowed).subscribe(() =>
+        this.makeSureItIsAwake(),
+      ),
       merge(session.sosStarted, session.sosEnded).subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
       merge(
@@ -188,6 +194,12 @@ export class SocketBloc {
   /** On a channel, or on the way there. False where the phone does not, or there is none. */
   keepTheAppAwake(): Promise<boolean> {
     return PttSessionServiceController.instance.startSession(this.channelName, this.noticeLine);
+  }
+
+  /** The phone may have ended what keeps the app awake, or may let it begin only now. On a new channel, it begins as they arrive. */
+  private makeSureItIsAwake(): void {
+    const isOnAChannel = this.channelLink.value !== 'notOnAChannel' && joinedChannelId(this.store) !== '';
+    if (isOnAChannel) void PttSessionServiceController.instance.makeSureItRuns();
   }
 
   /** A page that begins takes up the channel that was kept for it. Where none was kept, it is left. */
