@@ -128,6 +128,16 @@ describe('with a Bluetooth headset, a channel', () => {
     expect(await isAwayWith(watch, headset('Spare'))).toBe(false);
   });
 
+  it('waits for no car that was left long ago once the headset is back', async () => {
+    phone.connected = [headset('Car'), rider];
+    await sound.resetToChannelDefault();
+    for (const connected of [[rider], [], [rider]]) {
+      phone.connected = connected;
+      await pass(64);
+    }
+    expect(sound.headsetAwaySince.value).toBeNull();
+  });
+
   it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
     await sound.resetToChannelDefault();
     await choose('Phone earpiece');

@@ -1,4 +1,5 @@
 import { concatMap, interval, map, merge, type Subscription, take, takeWhile } from 'rxjs';
+import { ago } from '../host/ago.ts';
 import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import { type AudioRoute, type audioModeChannel, audioRoutes } from '../host/channels/audioModeChannel.ts';
 import { SoundDevices } from '../host/SoundDevices.ts';
@@ -20,6 +21,7 @@ const choiceKey = 'audio_route_person_chose';
 const looksEvery = 4_000;
 const settlesEvery = 700;
 const settlesAtMost = 3;
+const mayBeBackWithin = 60_000;
 
 type Session = 'channel' | 'call';
 
@@ -226,7 +228,8 @@ export class PhoneRouting {
     this.connected = accessories;
     this.applied.devicesAre(signatureOf(accessories));
     if (wereThere.every((one) => areThere.has(one))) return;
-    if (headsetAwaySince.value === null) this.wereThere = wereThere;
+    // What has been away for longer was put away, and need not come back.
+    if (ago(headsetAwaySince.value ?? 0) >= mayBeBackWithin) this.wereThere = wereThere;
     headsetAwaySince.next(Date.now());
   }
 
