@@ -19,7 +19,7 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { openMyReports } from '../userReports/openMyReports.tsx';
 import { accountsWithASession } from './accountActions.ts';
 import { type HomeTabs, tabIsOpenFor, whyThisSectionIsShut } from './HomeTabs.ts';
-import { meActions } from './me/meActions.ts';
+import { meActions } from './me/meActions.tsx';
 
 const tabOf: Partial<Record<NoticeTarget, HomeTab>> = {
   privateChat: 'chat',
