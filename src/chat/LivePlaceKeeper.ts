@@ -178,7 +178,7 @@ export class LivePlaceKeeper {
         one.conversationKey === conversationKey &&
         Math.abs(timeUntil(one.until) - secondsLeft * 1000) < minute,
     );
-    if (share && this.unnamed.delete(share)) this.nowKnown(messageId, share);
+    if (share) this.nowKnown(messageId, share);
   }
 
   private nowKnown(messageId: number | null, share: Share): void {

@@ -91,12 +91,7 @@ function readEntry(value: unknown): NotReadAloud | null {
   const at = parseIsoDate(textForm(json.at));
   if (key === null || text === null || !at) return null;
   const why = json.why === 'ran_out_of_time' ? json.why : 'could_not_be_said';
-  const [language, order, messageId] = [
-    readText(json.language),
-    json.order === true,
-    readInt(json.messageId),
-  ];
   // Earlier versions stored it in the key alone.
-  const inTheKey = Number(/^chat:.+:(\d+)$/.exec(key)?.[1] ?? 0);
-  return { key, text, language, at, why, order, messageId: messageId ?? inTheKey };
+  const messageId = readInt(json.messageId) ?? Number(/^chat:.+:(\d+)$/.exec(key)?.[1] ?? 0);
+  return { key, text, language: readText(json.language), at, why, order: json.order === true, messageId };
 }

@@ -49,7 +49,7 @@ export class PhoneRouting {
   private choice: Choice | null = null;
   private isChoiceRead = false;
   private connected: readonly AudioOutputOption[] = [];
-  /** When the headset went. Another one of them, such as a watch, may be in nobody's ear. */
+  /** What was connected when the headset went. Another one of them, such as a watch, may be in nobody's ear. */
   private wereThere: readonly string[] = [];
   private watching: Subscription | undefined;
   private settling: Subscription | undefined;

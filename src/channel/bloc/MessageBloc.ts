@@ -26,11 +26,12 @@ type Written<Message> = { [Field in keyof Message]: string };
 /** The texts that went over the channel since the person signed in or opened the app, their own among them. */
 export class MessageBloc {
   readonly state = new BehaviorSubject<MessageState>({ kind: 'MessageInitial' });
+  /** To this person and from them. */
+  privateMessages: readonly PrivatePttMessage[] = [];
 
   private readonly session: SocketRepository;
   private readonly following: Subscription;
   private toChannel = new Conversation();
-  private toMembers: readonly PrivatePttMessage[] = [];
 
   constructor(session: SocketRepository) {
     this.session = session;
@@ -40,10 +41,6 @@ export class MessageBloc {
 
   get messages(): readonly PttMessage[] {
     return this.toChannel.messages;
-  }
-
-  get privateMessages(): readonly PrivatePttMessage[] {
-    return this.toMembers;
   }
 
   /** Whether this is the sender's or receiver's id of this person, also from before a break. */
@@ -62,7 +59,7 @@ export class MessageBloc {
 
   /** The same. The receiver may be any connection that the member has, or had. */
   async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<boolean> {
-    this.toMembers = [...this.toMembers, message];
+    this.privateMessages = [...this.privateMessages, message];
     const { session } = this;
     const { whoIsOver } = sessionHooks.all;
     const member = whoIsOver(message.receiver);
@@ -72,7 +69,7 @@ export class MessageBloc {
     );
     const sent = await Promise.all(receivers.map((id) => session.privateMessage(message.message, id)));
     const isSent = sent.includes(true);
-    if (!isSent) this.toMembers = this.toMembers.filter((one) => one !== message);
+    if (!isSent) this.privateMessages = this.privateMessages.filter((one) => one !== message);
     return this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
   }
 
@@ -89,7 +86,7 @@ export class MessageBloc {
   /** Nobody reads what was written to whoever was in before. */
   forget(): void {
     this.toChannel = new Conversation();
-    this.toMembers = [];
+    this.privateMessages = [];
     this.state.next({ kind: 'MessageInitial' });
   }
 
@@ -110,7 +107,7 @@ export class MessageBloc {
   private hearPrivately(message: PrivatePttMessage): void {
     // The service sends a person's own back to them, once for each connection of the member.
     if (this.isOwn(message.socketId)) return;
-    this.toMembers = withinTheLimit([...this.toMembers, message]);
+    this.privateMessages = withinTheLimit([...this.privateMessages, message]);
     AudioPlayerHelper.playPrivateMessage();
     this.state.next({ kind: 'SocketPrivateMessagesUpdated', messages: this.privateMessages });
   }

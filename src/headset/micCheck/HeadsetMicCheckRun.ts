@@ -61,6 +61,7 @@ export class HeadsetMicCheckRun {
   }
 
   private cannotStart(why: string): void {
+    this.running.unsubscribe();
     LiveDebug.instance.record('headset', 'mic_check_not_started', { why });
     this.progress.next({ stage: 'cannot', reason: obstacles.find((one) => one === why) ?? 'error' });
   }
@@ -74,10 +75,7 @@ export class HeadsetMicCheckRun {
   private async look(): Promise<void> {
     const state = await this.check.state();
     if (this.running.closed) return;
-    if (!state) {
-      this.running.unsubscribe();
-      return this.cannotStart('busy');
-    }
+    if (!state) return this.cannotStart('busy');
     const { linkUp, seen } = state;
     const presses = seen - this.baseline;
     if (this.stage === 'opening' && linkUp) this.enter('quiet');
