@@ -73,16 +73,23 @@ it('says that an SOS was acknowledged only as long as it is on, and so of its en
 });
 
 it.each([
-  ['into a headset', 'waiting', builtIn('bluetooth'), 1],
-  ['never out of a loudspeaker', 'waiting', builtIn('speaker'), 0],
-  ['not to somebody who was told nothing else', 'sending', builtIn('bluetooth'), 0],
+  ['into a headset', 'waiting', 0, builtIn('bluetooth'), 1],
+  ['never out of a loudspeaker', 'waiting', 0, builtIn('speaker'), 0],
+  ['not to somebody who was told nothing else', 'sending', 0, builtIn('bluetooth'), 0],
+  ['also after a longer break', 'unconfirmed', 15_000, builtIn('bluetooth'), 1],
+  ['not after a short one, of which they heard nothing', 'unconfirmed', 14_000, builtIn('bluetooth'), 0],
 ] as const)(
   'tells whoever heard that nobody may know when they are heard, %s',
-  async (_how, before, output, times) => {
+  async (_how, before, lasts, output, times) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
     vi.spyOn(AudioRouteController.instance, 'availableOutputs').mockResolvedValue([output]);
     vi.mocked(sayOverTheMicrophone).mockClear();
     becomes('sending');
     becomes(before);
+    vi.advanceTimersByTime(lasts);
+    becomes('live');
+    becomes('none');
     becomes('live');
     await Promise.resolve();
     expect(sayOverTheMicrophone).toHaveBeenCalledTimes(times);

@@ -27,14 +27,20 @@ const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
   const { ownSos } = getIt.get(SocketBloc);
+  let wereToldToWait = false;
+  const tellToWait = () => {
+    wereToldToWait = true;
+    void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
+  };
   const following = ownSos.pipe(pairwise()).subscribe(([before, sos]) => {
     // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
     if (OwnSos.hasFailed(before) ? AccountVisit.current.value : sos.kind === 'none') clearNotice();
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (sos.kind === 'waiting') void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
-    if (before.kind === 'waiting' && sos.kind === 'live') void sayWhenToSpeak();
+    if (wereToldToWait && sos.kind === 'live') void sayWhenToSpeak();
+    wereToldToWait = false;
+    if (sos.kind === 'waiting') tellToWait();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
@@ -42,7 +48,7 @@ export function followOwnSos(): Subscription {
   const lostForLong = ownSos.pipe(
     switchMap(({ kind }) => (kind === 'unconfirmed' ? timer(takesLong) : EMPTY)),
   );
-  following.add(lostForLong.subscribe(() => void sayOfOwnSos('sos.notConfirmedAloud', ownSos)));
+  following.add(lostForLong.subscribe(tellToWait));
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
     AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),
