@@ -244,6 +244,30 @@ it('says where they are only while the device finds them, and takes no rough pla
   expect(places.at(-1)).toBe(54.33);
 });
 
+it('tells those who missed it in a short break of the last exact place, and nobody of one that is older than a minute', async () => {
+  share(team, 1, 3600);
+  share({ scope: 'branch' }, 2, 3600);
+  const isReportOf = (messageId: number) => chat.asked.at(-1)?.body.message_id === messageId;
+  chat.answer = () => (isReportOf(1) ? noNetwork : answerWith({ sharing: true }));
+  expect(await reportedNext()).toEqual([1, 2]);
+  // In the car park only a mast answers.
+  location.now = { ...here, latitude: 54.34, accuracy: 5000 };
+  expect(await reportedNext()).toEqual([1]);
+  chat.answer = () => answerWith({ sharing: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(chat.asked.splice(0).map(({ body }) => [body.message_id, body.latitude])).toEqual([[1, 54.3]]);
+  expect(await reportedNext()).toEqual([]);
+
+  location.now = here;
+  chat.answer = () => noNetwork;
+  expect(await reportedNext()).toEqual([1, 2]);
+  location.now = 'nowhere';
+  await vi.advanceTimersByTimeAsync(60_000);
+  chat.asked.splice(0);
+  location.now = { ...here, latitude: 54.34, accuracy: 5000 };
+  expect(await reportedNext()).toEqual([]);
+});
+
 it('follows them through a valley where every place is known to two kilometres', async () => {
   share(team, 1, 900);
   for (const latitude of [54.32, 54.34, 54.36]) {

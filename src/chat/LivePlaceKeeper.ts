@@ -62,8 +62,8 @@ export class LivePlaceKeeper {
   private readonly lost: Set<Share>;
   /** Those of them whose page was killed before their answer came. */
   private readonly cutOff: ReadonlySet<Share>;
-  /** The last place that went out. */
-  private told: PositionFix | null = null;
+  /** The last place that went out for each, or is on its way. */
+  private readonly told = new WeakMap<Share, PositionFix>();
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -263,20 +263,24 @@ export class LivePlaceKeeper {
     if (this.running.length === 0) return;
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
-    // Its people read how old a place is. One from before, told again, would pass for a new one.
-    const news = fix && fix !== this.told && PositionFix.isNew(fix) ? fix : null;
-    this.told = news ?? this.told;
-    for (const { messageId, until } of this.running) {
-      void this.goesOn(messageId, news).then((goesOn) => {
+    for (const [messageId, share] of this.shares) {
+      if (share.isOver) continue;
+      void this.goesOn(messageId, share, fix).then((goesOn) => {
         // Far from any network, the position is not searched for all day.
-        if (!(goesOn ?? timeUntil(until) > 0)) this.endedByItself(messageId);
+        if (!(goesOn ?? timeUntil(share.until) > 0)) this.endedByItself(messageId);
       });
     }
   }
 
   /** What the server says; null where it doesn't. A refusal may be over in a minute, with the right or the team back. */
-  private async goesOn(messageId: number, fix: PositionFix | null): Promise<boolean | null> {
-    return fix && valueOrNull(await this.service.stillSharing(messageId, fix.latitude, fix.longitude));
+  private async goesOn(messageId: number, share: Share, fix: PositionFix | null): Promise<boolean | null> {
+    // Its people read how old a place is. One from before, told again, would pass for a new one.
+    if (!fix || fix === this.told.get(share) || !PositionFix.isNew(fix)) return null;
+    this.told.set(share, fix);
+    const result = await this.service.stillSharing(messageId, fix.latitude, fix.longitude);
+    // It may stay the best that is known, and is told again while it is new.
+    if (result.kind !== 'ok' && this.told.get(share) === fix) this.told.delete(share);
+    return valueOrNull(result);
   }
 
   /** Its owner counts on being followed. They may have ended it meanwhile. */
