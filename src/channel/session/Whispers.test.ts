@@ -1,7 +1,10 @@
-import { distinctUntilChanged, skip } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, merge, skip } from 'rxjs';
 import { describe, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { AccountChoices } from '../../account/profile/AccountChoices.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChannelLink } from '../bloc/nextChannelLink.ts';
+import { showChannelNotices } from '../showChannelNotices.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
@@ -25,7 +28,10 @@ async function onTheChannel() {
     };
   }
   const notices: string[] = [];
-  events.guardrailNotice.subscribe(({ text }) => notices.push(text));
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void notices.push(text));
+  const channelLink = new BehaviorSubject<ChannelLink>('onTheChannel');
+  merge(events.disconnected, events.soundLost).subscribe(() => channelLink.next('reconnecting'));
+  showChannelNotices(events, { channelLink, ownSos: events.ownSos });
   return { ...all, did, notices, whispers: session.stay.whispers };
 }
 
@@ -185,6 +191,41 @@ it('ends a whisper with the sound of the channel, also for the other one, and wi
   await pass();
   session.stay.breakOff({ keepsMicrophone: true });
   expect([did.at(-1), events.whisperingTo.value]).toEqual(['ptt-end-whispering', null]);
+  expect(notices).toEqual(['Your voice does not go out.']);
+});
+
+const breaks = {
+  'the connection breaks': ({ service }) => service.breakConnection(),
+  'the sound breaks': ({ session }) =>
+    session.stay.state.sendTransport?.emit('connectionstatechange', 'failed'),
+  'the sound breaks again at once': async ({ session }) => {
+    session.stay.state.sendTransport?.emit('connectionstatechange', 'failed');
+    await pass(10);
+    session.stay.state.sendTransport?.emit('connectionstatechange', 'failed');
+  },
+} satisfies Record<string, (channel: Awaited<ReturnType<typeof onTheChannel>>) => unknown>;
+
+it.each(Object.entries(breaks))('lets nobody whisper unheard when %s', async (_what, happens) => {
+  const channel = await onTheChannel();
+  const { whispers, did, notices, events } = channel;
+  await happens(channel);
+  await pass(0.1);
+  notices.length = 0;
+  whispers.pttWhispering('ada');
+  await pass(0.1);
+  expect([did, notices, whispers.isWhispering]).toEqual([[], ['Your voice does not go out.'], false]);
+  expect(events.whisperingTo.value).toBeNull();
+});
+
+it('says that a whisper was refused also to somebody who is on their way back to the channel', async () => {
+  const { whispers, service, notices } = await onTheChannel();
+  service.answers['ptt-join-request'] = () => silence;
+  service.answers['ptt-whispering'] = () => ({ ok: false, reason: 'not_on_channel' });
+  service.breakConnection();
+  await pass(2);
+  notices.length = 0;
+  whispers.pttWhispering('ada');
+  await pass();
   expect(notices).toEqual(['That person cannot be whispered to right now.']);
 });
 

@@ -37,7 +37,7 @@ export class Whispers extends StayPart {
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
     // Everybody is to hear that one.
     if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
-    if (stay.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
+    if (stay.media.whyUnheard) return void AppNotifications.instance.error(t('ptt.noVoice'));
     VoiceTrace.event('whisper.start', { target });
     const own = { target };
     this.own = own;
@@ -64,10 +64,7 @@ export class Whispers extends StayPart {
   /** And with it every whisper. The other one hears everybody again, who may not have lost theirs. */
   soundEnds(): void {
     const { state, stay } = this;
-    if (this.own && state.isWanted) {
-      this.tellTheEnd();
-      this.sayThatNobodyHears('sound_ended');
-    }
+    if (state.isWanted) this.nobodyHears('ptt.noVoice');
     this.own = null;
     state.whispering = false;
     state.focusedProducers = null;
@@ -108,7 +105,7 @@ export class Whispers extends StayPart {
   memberLeft(socketId: string | null): void {
     if (!socketId) return;
     if (this.stay.events.whisperToMe.value?.socketId === socketId) this.isNotWhisperedTo();
-    if (this.own?.target === socketId) this.refused('not_on_channel');
+    if (this.own?.target === socketId) this.refused();
   }
 
   /** The service ends this person's own whisper too, when somebody else needs the channel more. */
@@ -122,7 +119,7 @@ export class Whispers extends StayPart {
       const reason = textForm(json?.reason);
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
       // By now, they may whisper to somebody else.
-      if (!target || !own || target === own.target) this.serviceEnded('whisper_ended_by_service', reason);
+      if (!target || !own || target === own.target) this.serviceEnded('whisper_ended_by_service');
       return;
     }
     // Some services tell everybody of each whisper. This person's id may be another one than at its beginning.
@@ -137,7 +134,7 @@ export class Whispers extends StayPart {
     if (!status) return;
     const { participants } = this.state;
     // Else this person would talk on to somebody who wants to hear nothing.
-    if (!status.status && this.own && status.socketId === this.own.target) this.refused('whisper_closed');
+    if (!status.status && this.own && status.socketId === this.own.target) this.refused();
     this.stay.events.whisperStatusEvents.next({ status, participants });
   }
 
@@ -175,29 +172,28 @@ export class Whispers extends StayPart {
     const reason = json && textForm(json.reason);
     VoiceTrace.event('whisper.answered', { target, refused, timed_out, reason });
     if (!isWanted()) return;
-    if (refused || timed_out) return this.refused(reason ?? 'no_answer');
+    if (refused || timed_out) return this.refused();
     state.whispering = true;
     stay.tracing.startFlowSampler();
     stay.microphone.resumeLocalProducer('whisper_start');
     this.publishWhisperingTo(target);
   }
 
-  private refused(why: string): void {
-    this.sayThatNobodyHears(why);
+  private refused(): void {
+    this.sayThatNobodyHears();
     this.endPttWhispering();
   }
 
   /** This person may still speak to the other one. */
-  private serviceEnded(reason: string, why = reason): void {
+  private serviceEnded(reason: string): void {
     const { isWhispering } = this;
     this.ownWhisperEnded(reason);
-    if (isWhispering) this.sayThatNobodyHears(why);
+    if (isWhispering) this.sayThatNobodyHears();
   }
 
-  private sayThatNobodyHears(why: string): void {
-    this.session.notices.emitGuardrailNotice(`whisper_refused_${why}`, t('ptt.whisperRefused'), {
-      always: true,
-    });
+  /** Whoever holds the button reads it, however the connection is. */
+  private sayThatNobodyHears(): void {
+    AppNotifications.instance.warning(t('ptt.whisperRefused'), { whenLocked: true });
   }
 
   private tellTheEnd(): void {

@@ -71,19 +71,19 @@ export class FloorRequests extends StayPart {
     if (!room || !name) return this.refuse('missing_joined_channel', room, name);
     const { allowed, reason } = transmitDecision(session.store, room);
     if (!allowed) return this.refuse(reason, room, name);
-    if (!line.isConnected || stay.recovery.isSoundLost) {
-      const why = line.isConnected ? 'media_closed' : 'socket_not_connected';
-      this.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
-      return this.noteRefusal(why);
+    const { whyUnheard } = stay.media;
+    if (whyUnheard === 'socket_not_connected' || whyUnheard === 'media_closed') {
+      this.emitFloorState(PttFloorControlState.reconnecting(name, whyUnheard, room));
+      return this.noteRefusal(whyUnheard);
     }
     // Once released, a press is over, even while the floor still looks taken because the service hasn't answered.
     if (this.request && local && (status === 'requesting' || status === 'granted')) {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
-    if (stay.media.noVoiceGoesOut && !line.isCallSession && !session.sos.takesTheMicrophone) {
+    if (whyUnheard && !line.isCallSession && !session.sos.takesTheMicrophone) {
       this.emitFloorState(PttFloorControlState.withoutAVoice({ name, room }));
       void stay.microphone.ensureVoiceCaptureReady();
-      return this.noteRefusal('voice_not_sent');
+      return this.noteRefusal(whyUnheard);
     }
     await this.ask({ name, requestId: newRequestId(), room });
   }

@@ -2,6 +2,7 @@ import { Device } from 'mediasoup-client';
 import { describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { sosInWords } from '../../talk/sos/sosInWords.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
 const device = voiceInTest();
@@ -62,6 +63,21 @@ describe('a way that breaks', () => {
     expect(joins()).toBe(2);
     await pass(5);
     expect(joins()).toBe(3);
+  });
+
+  it('ends a whisper with a word, also when it is not made anew at once', async () => {
+    const { session, events } = await onTheChannel();
+    const error = vi.spyOn(AppNotifications.instance, 'error').mockReturnValue();
+    for (const times of [1, 2]) {
+      session.stay.whispers.pttWhispering('ada');
+      await pass(1);
+      expect(events.whisperingTo.value).toBe('ada');
+      if (session.stay.state.sendTransport) becomes(session.stay.state.sendTransport, 'failed');
+      await pass(0.1);
+      expect(events.whisperingTo.value).toBeNull();
+      expect(error.mock.calls).toEqual(Array(times).fill(['Your voice does not go out.']));
+      await pass(8);
+    }
   });
 
   it('is nothing to the next channel', async () => {

@@ -25,6 +25,13 @@ export class MediaSession extends StayPart {
     return this.isBlocked || this.isRefused;
   }
 
+  /** Why nobody would hear what this person says now. */
+  get whyUnheard(): 'socket_not_connected' | 'media_closed' | 'voice_not_sent' | null {
+    if (!this.line.isConnected) return 'socket_not_connected';
+    if (this.stay.recovery.isSoundLost) return 'media_closed';
+    return this.noVoiceGoesOut ? 'voice_not_sent' : null;
+  }
+
   /** Loaded for the join that is under way now. */
   get deviceIsReady(): boolean {
     return this.state.device !== null;
@@ -205,6 +212,7 @@ export class MediaSession extends StayPart {
     if (transport.closed || !state.isWanted) return;
     stay.recovery.soundIsLost(`media_transport_${said}`);
     stay.floor.soundEnds();
+    stay.whispers.nobodyHears('ptt.noVoice');
     if (!line.isCallSession) stay.microphone.stopRecord();
     const rebuild = () => {
       if (transport.closed) return;
