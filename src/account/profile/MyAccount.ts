@@ -109,6 +109,11 @@ export class MyAccount {
     await quietly(() => Promise.all(written.map((key) => write(store, storedAs[key], now[key]))));
   }
 
+  /** Also on another device of theirs. */
+  isMe(userId: number | null): boolean {
+    return !!userId && userId === this.standing.value.userId;
+  }
+
   /** Whether the own rank, or the team's, changed since the person last looked. */
   hasNews(store: Store): boolean {
     const { rank, teamRank, isOnATeam } = this.standing.value;

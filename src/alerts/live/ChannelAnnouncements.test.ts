@@ -1,10 +1,12 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../../channel/records/Participant.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelAnnouncements } from './ChannelAnnouncements.ts';
 
@@ -63,6 +65,21 @@ it('tells who comes and goes once in two minutes, and nothing of those found at 
   vi.advanceTimersByTime(121_000);
   areHere('Me');
   expect(told()).toHaveLength(3);
+});
+
+it('says nothing of the other devices of this person, whom the service names among the others', async () => {
+  const { session, areHere, told } = await start();
+  session.socketId = 'this device';
+  const presence = vi.spyOn(AudioPlayerHelper, 'playChannelPresence');
+  const bloc = new ParticipantsBloc(session);
+  areHere('Ada');
+  presence.mockClear();
+  areHere('Ada', 'Me');
+  const participants = bloc.state.value.participants;
+  const message = { room: '1', name: 'Me', socketId: 'Me', status: true };
+  session.handStatusEvents.next({ message, participants });
+  areHere('Ada');
+  expect([told(), presence.mock.calls]).toEqual([[], []]);
 });
 
 /** Bo, as often as he is there. */

@@ -80,7 +80,8 @@ export class ChannelAnnouncements {
       session.handStatusEvents.subscribe(({ message, participants }) => {
         const isOwn = message.socketId !== null && message.socketId === session.socketId;
         const whose = participants.find(({ socketId }) => socketId !== null && socketId === message.socketId);
-        if (!isOwn) this.handMoved(message, whose?.userId ?? null);
+        const userId = whose?.userId ?? null;
+        if (!isOwn && !MyAccount.instance.isMe(userId)) this.handMoved(message, userId);
       }),
     );
     return following;
@@ -115,6 +116,8 @@ export class ChannelAnnouncements {
   }
 
   private moved({ userId, name, socketId }: Participant, way: keyof typeof moves): void {
+    // The service names only their other devices. This one is still here.
+    if (MyAccount.instance.isMe(userId)) return;
     const { saidAs, words, icon } = moves[way];
     const sentence = () => `${DirectoryNames.instance.label(userId, name)} ${words}`;
     const who = whoIs(userId, name);

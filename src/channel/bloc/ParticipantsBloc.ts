@@ -1,4 +1,5 @@
 import { BehaviorSubject, map, merge, type Subscription } from 'rxjs';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { MicStatus } from '../records/MicStatus.ts';
 import type { Participant } from '../records/Participant.ts';
@@ -91,7 +92,8 @@ export class ParticipantsBloc {
   /** The list also comes when only somebody's connection changed: that is no reason for a sound. */
   private meet(participants: readonly Participant[]): Partial<ParticipantsState> {
     const before = this.state.value;
-    if (participants.length !== before.participants.length) AudioPlayerHelper.playChannelPresence();
+    if (howManyOthers(participants) !== howManyOthers(before.participants))
+      AudioPlayerHelper.playChannelPresence();
     // Not everybody who is missing from the list: this person has marks too, and need not be in it.
     const here = new Set(participants.map(({ socketId }) => socketId));
     const gone = new Set(before.participants.map(({ socketId }) => socketId).filter((id) => !here.has(id)));
@@ -115,3 +117,7 @@ export class ParticipantsBloc {
     return news.socketId ? new Map(known).set(news.socketId, news.status) : known;
   }
 }
+
+/** Without this person's other devices. */
+const howManyOthers = (participants: readonly Participant[]): number =>
+  participants.filter(({ userId }) => !MyAccount.instance.isMe(userId)).length;
