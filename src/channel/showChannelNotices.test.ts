@@ -24,7 +24,7 @@ it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
   const guardrailNotice = new Subject<ClientGuardrailNotice>();
   showChannelNotices({ guardrailNotice }, onTheChannel(link));
-  guardrailNotice.next({ text: 'That person cannot be whispered to right now.', quality });
+  guardrailNotice.next({ text: 'This feature is disabled by Customer policy.', quality });
   expect(warning).toHaveBeenCalledTimes(isShown ? 1 : 0);
 });
 
@@ -34,7 +34,7 @@ it('has a refusal read also while a card tells of the bad connection', () => {
   onTestFinished(() => toasts.clear());
   const guardrailNotice = new Subject<ClientGuardrailNotice>();
   showChannelNotices({ guardrailNotice }, onTheChannel());
-  const refusal = 'That person cannot be whispered to right now.';
+  const refusal = 'This feature is disabled by Customer policy.';
   const quality = 'lowConnectivity';
   guardrailNotice.next({ text: 'The connection is poor.', quality, aboutConnection: true });
   guardrailNotice.next({ text: 'You are offline.', quality, aboutConnection: true });

@@ -95,8 +95,7 @@ export class ChannelAnnouncements {
   invitationMoved(data: JsonObject): void {
     const idAt = (key: string) => parseInteger(textForm(data[key])) ?? 0;
     const [id, inviteeId, status] = [idAt('invitation_id'), idAt('invitee_id'), textForm(data.status)];
-    const me = MyAccount.instance.standing.value.userId;
-    const isOwn = me >= 1 && (me === inviteeId || me === idAt('inviter_id'));
+    const isOwn = [inviteeId, idAt('inviter_id')].some((userId) => MyAccount.instance.isMe(userId));
     const outcome = outcomeOf(status, data);
     // The inviter hears "joined" from the invitation watch, and need not hear it again when the colleague appears.
     if (isOwn && status === 'accepted') {
