@@ -88,9 +88,10 @@ describe('joining', () => {
     expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
   });
 
-  it.each<[AppPermission, string, number]>([
-    ['microphone', 'as they join', 1],
-    ['notifications', 'after a refusal', 0],
+  it.each<[[AppPermission, ...AppPermission[]], string, number]>([
+    [['microphone'], 'as they join', 1],
+    [['microphone', 'notifications'], 'as they join', 1],
+    [['notifications'], 'after a refusal', 0],
   ])(
     'lets the phone keep it alive once %s may be used %s, until they leave',
     async (missing, _when, atOnce) => {
@@ -106,12 +107,12 @@ describe('joining', () => {
       vi.spyOn(talkService, 'stopSession').mockImplementation(async () => {
         running = false;
       });
-      let isAllowed = false;
+      const denied = new Set<string>(missing);
       let allows = atOnce > 0;
-      const status = async (what: string) => (isAllowed || what !== missing ? 'granted' : 'denied');
+      const status = async (what: string) => (denied.has(what) ? 'denied' : 'granted');
       vi.spyOn(permissionsChannel, 'status').mockImplementation(status);
       vi.spyOn(permissionsChannel, 'request').mockImplementation((what) => {
-        isAllowed ||= allows && what === missing;
+        if (allows) denied.delete(what);
         return status(what);
       });
       const { bloc, join, store } = await person();
@@ -125,7 +126,7 @@ describe('joining', () => {
       expect(starts).toHaveBeenCalledTimes(atOnce);
       allows = true;
       const askAgain = async () => {
-        await PlatformPermissions.request(missing);
+        await PlatformPermissions.request(missing[0]);
         await pass();
       };
       await askAgain();

@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, merge, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import type { AppPermission } from '../../account/permissions/AppPermission.ts';
 import { devicePermissions } from '../../account/permissions/devicePermissions.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -81,9 +82,8 @@ export class SocketBloc {
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
       session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
-      merge(appCameBack, audioDevicesChanged, devicePermissions.allowed).subscribe(() =>
-        this.makeSureItIsAwake(),
-      ),
+      merge(appCameBack, audioDevicesChanged).subscribe(() => this.makeSureItIsAwake()),
+      devicePermissions.allowed.subscribe((permission) => this.makeSureItIsAwake(permission)),
       merge(session.sosStarted, session.sosEnded).subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
       merge(
@@ -197,9 +197,12 @@ export class SocketBloc {
   }
 
   /** The phone may have ended what keeps the app awake, or may let it begin only now. On a new channel, it begins as they arrive. */
-  private makeSureItIsAwake(): void {
+  private makeSureItIsAwake(allowed?: AppPermission): void {
     const isOnAChannel = this.channelLink.value !== 'notOnAChannel' && joinedChannelId(this.store) !== '';
-    if (isOnAChannel) void PttSessionServiceController.instance.makeSureItRuns();
+    if (!isOnAChannel) return;
+    // Until then, nobody was asked for the notifications that the phone's service needs, too.
+    if (allowed === 'microphone') void this.keepTheAppAwake();
+    else void PttSessionServiceController.instance.makeSureItRuns();
   }
 
   /** A page that begins takes up the channel that was kept for it. Where none was kept, it is left. */
