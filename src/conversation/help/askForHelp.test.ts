@@ -89,6 +89,23 @@ describe('after the page was killed', () => {
     expect(new Set(account.asked.map(({ body }) => body.client_key)).size).toBe(1);
   });
 
+  it('rings nobody twice for whoever presses again while it goes on, and rings anew once it is there', async () => {
+    const account = await AccountInTest.start();
+    vi.spyOn(AMinuteOfTheirVoice.prototype, 'begin').mockResolvedValue(false);
+    const said = vi.spyOn(AppNotifications.instance, 'show');
+    await askAndDie(account);
+    const isAskedAgain = account.holdNextAnswer();
+    await account.killThePage();
+    const answer = await isAskedAgain;
+    account.answer = () => answerWith({ id: 8 });
+    await askForHelp({ scope: 'branch' });
+    answer(answerWith({ id: 7 }));
+    await vi.waitFor(() => expect(said).toHaveBeenCalledWith('Help asked for.', expect.anything()));
+    await askForHelp({ scope: 'branch' });
+    const [first, ...others] = account.asked.map(({ body }) => body.client_key);
+    expect(others.map((key) => key === first)).toEqual([true, false]);
+  });
+
   it('calls nobody to where they were long ago, and says so', async () => {
     const account = await AccountInTest.start();
     const critical = vi.spyOn(AppNotifications.instance, 'critical');

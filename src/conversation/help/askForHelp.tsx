@@ -2,6 +2,7 @@ import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
 import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { mayHaveArrived } from '../../chat/ChatResult.ts';
@@ -9,7 +10,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
-import type { ConversationId } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
@@ -39,8 +40,8 @@ const toasts = AppNotifications.instance;
 /** A microphone that takes longer than this is waiting for its permission. */
 const microphoneOpensWithin = 3000;
 
-/** A key that is pressed again and again asks once. */
-let isAsking = false;
+/** The conversations in which a call is being asked about or sent, be it one that the page before has begun. */
+const underWay = perVisit(() => new Set<string>());
 
 /** Tells everybody in a conversation that the person needs help and where, and adds a minute of their voice. */
 export async function askForHelp(
@@ -48,22 +49,29 @@ export async function askForHelp(
   { peerName = '', whenSure = async () => {} } = {},
 ): Promise<void> {
   const visit = AccountVisit.current.value;
-  if (!visit || isAsking) return;
+  // A key that is pressed again and again asks once.
+  if (!visit || underWay(visit).has(addressKeyOf(conversation))) return;
   let askedFrom: string | undefined;
-  isAsking = true;
   const call: Call = { visit, conversation, clientKey: crypto.randomUUID(), tries: new SecondTries() };
-  const sent = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
-    .then(async (isSure) => {
-      if (!isSure) return null;
-      keep(call);
-      await whenSure();
-      askedFrom = Pages.top;
-      return send(call);
-    })
-    .finally(() => {
-      isAsking = false;
-    });
+  const sent = await whileUnderWay(call, async () => {
+    if (!(await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))))) return null;
+    keep(call);
+    await whenSure();
+    askedFrom = Pages.top;
+    return send(call);
+  });
   if (sent) await addTheirVoice(call, sent, () => Pages.top === askedFrom);
+}
+
+export async function whileUnderWay<T>({ visit, conversation }: Call, work: () => Promise<T>): Promise<T> {
+  const conversations = underWay(visit);
+  const key = addressKeyOf(conversation);
+  conversations.add(key);
+  try {
+    return await work();
+  } finally {
+    conversations.delete(key);
+  }
 }
 
 /** With `sent`, once it has arrived: the next page doesn't send it again. */

@@ -11,6 +11,7 @@ import {
   sayItWent,
   sayWhatItLacks,
   send,
+  whileUnderWay,
 } from './askForHelp.tsx';
 import { isVoiceExpected } from './isVoiceExpected.ts';
 
@@ -21,7 +22,7 @@ export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Pr
   if (!conversation) return;
   const call: Call = { visit, conversation, clientKey, tries: new SecondTries() };
   call.tries.keep('help', clientKey);
-  const sent = readSent(what) ?? (await send(call));
+  const sent = readSent(what) ?? (await whileUnderWay(call, () => send(call)));
   if (!sent) return;
   if (isVoiceExpected(asked)) return addTheirVoice(call, sent, () => true);
   isDone(call);
