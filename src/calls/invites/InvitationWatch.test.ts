@@ -348,6 +348,7 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
   for (const [minutes, newerPress] of [
     [10, null],
     [9, 'invite-decline'],
+    [9, 'invite-open'],
     [9, null],
   ] as const) {
     Object.assign(invitation, { status: 'pending', endsAt: new Date(Date.now() + 3_600_000) });
@@ -360,11 +361,15 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
     await app.killThePage();
     if (newerPress) await notices.takePress(`invite|${invitationId}|12`, newerPress);
     await watching();
+    // Nor does the page after that.
+    if (newerPress) await app.killThePage();
+    if (newerPress) await watching();
     statuses.push([invitation.status, pendingChannelJoin.value]);
   }
   expect(statuses).toEqual([
     ['pending', null],
     ['declined', null],
+    ['pending', null],
     ['accepted', '12'],
   ]);
 });

@@ -100,6 +100,8 @@ export class InvitationWatch {
     const { store } = this;
     const cutOff = JoinUnderWay.cutOff(this.visit);
     const press = InvitePress.waiting(store) ?? cutOff;
+    // Else the next page would go on with it.
+    if (cutOff && press !== cutOff) JoinUnderWay.isSettled(this.visit);
     if (press) {
       await store.setStringValue(pendingActionKey, '');
       if (InvitePress.isAnAnswer(press)) await this.answer(press);
