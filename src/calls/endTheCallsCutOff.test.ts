@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { answerWith } from '../account/AccountInTest.fixture.ts';
+import { answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CallFlow } from './CallFlow.ts';
 import type { CallStart } from './CustomerCallService.ts';
@@ -55,6 +55,17 @@ it.each<[string, () => unknown, number, string[]]>([
   },
 );
 
+/** Gives the server's answer to it. */
+function callMei(): (named: CallStart) => void {
+  const call = CallState.toBePlaced({ peer_id: 3, peer_name: 'Mei' });
+  let theyAnswer = (_late: CallStart) => {};
+  const answer = new Promise<CallStart>((resolve) => {
+    theyAnswer = resolve;
+  });
+  void CallFlow.begin(call, { incoming: false }).place(() => answer);
+  return theyAnswer;
+}
+
 const mayRingOn = ['Your call to Mei broke off. It may still be ringing there.'];
 
 it.each<[string, number, number | null, number, string[]]>([
@@ -65,20 +76,36 @@ it.each<[string, number, number | null, number, string[]]>([
 ])('after a page that was killed before the server had named their call, %s', async (...given) => {
   const [, openedAfter, later, ended, words] = given;
   const pressedAt = Date.now();
-  const call = CallState.toBePlaced({ peer_id: 3, peer_name: 'Mei' });
-  let theyAnswer = (_late: CallStart) => {};
-  const answer = new Promise<CallStart>((resolve) => {
-    theyAnswer = resolve;
-  });
-  void CallFlow.begin(call, { incoming: false }).place(() => answer);
+  const theyAnswer = callMei();
   const at = new Date(pressedAt + (later ?? 0)).toISOString();
   const placed = { call_id: '7', peer_id: 3, outgoing: true, at };
   here.api.answer = () => answerWith({ calls: later === null ? [] : [placed] });
   await here.pass(openedAfter);
+  OngoingCall.instance.flow = null;
   await here.api.killThePage();
   await here.pass(0);
   expect([here.asked('end'), said()]).toEqual([ended, words]);
   theyAnswer({ call: null, error: null });
+});
+
+it.each([
+  ['none', ['7'], []],
+  ['the lost one alone', ['7', '6'], ['/calls/6/end']],
+])('ends %s while they call the same person again', async (_which, listed, ended) => {
+  callMei();
+  here.api.answer = () => noNetwork;
+  OngoingCall.instance.flow = null;
+  await here.api.killThePage();
+  await here.pass(500);
+  const nameIt = callMei();
+  const at = new Date().toISOString();
+  const calls = listed.map((call_id) => ({ call_id, peer_id: 3, outgoing: true, at }));
+  here.api.answer = (path) => answerWith(path.endsWith('/history') ? { calls } : here.call);
+  // The history may know of it before they do.
+  await here.pass(1000);
+  nameIt({ call: CallState.fromJson(here.call), error: null });
+  await here.pass(10_000);
+  expect(here.api.asked.map(({ path }) => path).filter((path) => path.endsWith('/end'))).toEqual(ended);
 });
 
 it.each([

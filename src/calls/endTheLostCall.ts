@@ -3,9 +3,11 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ago } from '../host/ago.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
 import type { CustomerCallService } from './CustomerCallService.ts';
+import { OngoingCall } from './OngoingCall.ts';
 import { CallLogEntry } from './records/CallLogEntry.ts';
 import { tellUntilHeard } from './tellUntilHeard.ts';
 
+const ongoing = OngoingCall.instance;
 /** Servers may leave out the fraction. */
 const aSecond = 1000;
 
@@ -24,10 +26,12 @@ export async function endTheLostCall(
 ): Promise<boolean> {
   const page = await tellUntilHeard({
     tell: () => calls.history(),
-    isHeard: (answer) => answer !== null,
+    // One that is being placed has no id yet, and could be taken for the lost one.
+    isHeard: (answer) => answer !== null && ongoing.flow?.stage !== 'placing',
     isWanted: () => !visit.isOver && ago(lostAt) < ringsAtMost,
   });
   const placed = page?.entries.filter((entry) => {
+    if (entry.callId === ongoing.flow?.callId) return false;
     const at = entry.at ? ServerClock.here(entry.at).getTime() : 0;
     return entry.outgoing && at > pressedAt - aSecond && at <= lostAt + aSecond && isTo(entry, whom);
   });
