@@ -1,9 +1,12 @@
 import { beforeEach, expect, it } from 'vitest';
 import { answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CallFlow } from './CallFlow.ts';
 import type { CallStart } from './CustomerCallService.ts';
+import { CallNotifications } from './notices/CallNotifications.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
+import { noteTheDecline } from './notices/writtenRing.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { CallState } from './records/CallState.ts';
 import { callsInTest, wireCall } from './screen/CallsInTest.fixture.ts';
@@ -125,4 +128,34 @@ it.each([
   IncomingCallWatch.of(here.api.visit).start(here.api.visit);
   await here.pass(1000);
   expect(here.held()).toEqual(held);
+});
+
+it.each<[string, () => unknown, string[]]>([
+  ['have turned that call down since', () => noteTheDecline(prefs(), '7'), []],
+  [
+    'answer a newer one',
+    async () => {
+      here.call = wireCall('ringing', { call_id: '8' });
+      await CallNotifications.instance.showIncoming(CallState.fromJson(here.call) ?? expect.unreachable());
+      await here.api.store.setStringValue('call_notice_pending_action', 'answer|8');
+    },
+    ['/calls/8/answer'],
+  ],
+])('sends no answer again over which the page was killed when they %s', async (_what, act, answered) => {
+  const { answer } = here.api;
+  here.api.answer = unanswered;
+  void here.open(true).answer();
+  await here.pass(5_000);
+  await here.api.killThePage();
+  await OngoingCall.instance.flow?.step('end');
+  await act();
+
+  here.api.asked.length = 0;
+  here.api.answer = answer;
+  IncomingCallWatch.of(here.api.visit).start(here.api.visit);
+  await here.pass(1000);
+  const paths = here.api.asked.map(({ path }) => path);
+  expect(paths.filter((path) => path.endsWith('/answer'))).toEqual(answered);
+  await here.api.killThePage();
+  expect(prefs().keys().join()).not.toContain('unfinished_answer_7');
 });

@@ -98,11 +98,16 @@ export class IncomingCallWatch {
     if (ring) this.showThePage(ring);
   }
 
-  /** The phone killed the page between "Answer" and its outcome. An SOS that goes on keeps them on their channel. */
+  /**
+   * The phone killed the page between "Answer" and its outcome. An SOS that goes on keeps them on their channel, and they
+   * may have turned the call down since, or have a newer one.
+   */
   private answerAnew(): void {
     const unfinished = Unfinished.of(this.visit);
+    const latest = this.ring?.flow.call ?? ringingRightNow(prefs());
     for (const { kind, id, pressedAt, what } of unfinished.take('unfinished_answer')) {
-      const isWanted = ago(pressedAt) < ringsAtMost && turnOf('call') === 'now';
+      const isOvertaken = wasDeclinedHere(prefs(), id) || (latest !== null && latest.callId !== id);
+      const isWanted = !isOvertaken && ago(pressedAt) < ringsAtMost && turnOf('call') === 'now';
       const call = isWanted ? CallState.fromJson(what) : null;
       const ring = call && this.takeOn(call);
       if (ring) {
