@@ -106,6 +106,19 @@ describe('after the page was killed', () => {
     expect(others.map((key) => key === first)).toEqual([true, false]);
   });
 
+  it('keeps nobody from calling anew who comes back after minutes', async () => {
+    const account = await AccountInTest.start();
+    await askAndDie(account);
+    vi.setSystemTime(Date.now() + 180_000);
+    onTestFinished(() => void vi.useRealTimers());
+    const isAskedAgain = account.holdNextAnswer();
+    await account.killThePage();
+    await isAskedAgain;
+    account.answer = () => answerWith({ id: 8 });
+    await askForHelp({ scope: 'branch' });
+    expect(new Set(account.asked.map(({ body }) => body.client_key)).size).toBe(2);
+  });
+
   it('calls nobody to where they were long ago, and says so', async () => {
     const account = await AccountInTest.start();
     const critical = vi.spyOn(AppNotifications.instance, 'critical');

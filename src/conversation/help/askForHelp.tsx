@@ -42,6 +42,8 @@ const microphoneOpensWithin = 3000;
 
 /** The conversations in which a call is being asked about or sent, be it one that the page before has begun. */
 const underWay = perVisit(() => new Set<string>());
+/** Whichever conversation it is about: another question would lie over it. */
+let isQuestionOpen = false;
 
 /** Tells everybody in a conversation that the person needs help and where, and adds a minute of their voice. */
 export async function askForHelp(
@@ -50,11 +52,14 @@ export async function askForHelp(
 ): Promise<void> {
   const visit = AccountVisit.current.value;
   // A key that is pressed again and again asks once.
-  if (!visit || underWay(visit).has(addressKeyOf(conversation))) return;
+  if (!visit || isQuestionOpen || underWay(visit).has(addressKeyOf(conversation))) return;
   let askedFrom: string | undefined;
   const call: Call = { visit, conversation, clientKey: crypto.randomUUID(), tries: new SecondTries() };
   const sent = await whileUnderWay(call, async () => {
-    if (!(await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))))) return null;
+    isQuestionOpen = true;
+    const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)));
+    isQuestionOpen = false;
+    if (!isSure) return null;
     keep(call);
     await whenSure();
     askedFrom = Pages.top;

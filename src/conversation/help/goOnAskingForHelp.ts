@@ -22,7 +22,9 @@ export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Pr
   if (!conversation) return;
   const call: Call = { visit, conversation, clientKey, tries: new SecondTries() };
   call.tries.keep('help', clientKey);
-  const sent = readSent(what) ?? (await whileUnderWay(call, () => send(call)));
+  const sendIt = () => send(call);
+  // Later, whoever presses means a new call: under its old key, this one may ring nobody.
+  const sent = readSent(what) ?? (await (isVoiceExpected(asked) ? whileUnderWay(call, sendIt) : sendIt()));
   if (!sent) return;
   if (isVoiceExpected(asked)) return addTheirVoice(call, sent, () => true);
   isDone(call);
