@@ -1,4 +1,5 @@
 import { skip } from 'rxjs';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
@@ -31,6 +32,7 @@ import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
 import { registerChannelServices } from './registerChannelServices.ts';
 import { SocketRepository } from './SocketRepository.ts';
+import { sayThatTheyWereSignedOut } from './sayThatTheyWereSignedOut.ts';
 import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
@@ -70,7 +72,7 @@ export const channel: SubjectStart = {
     // They hear what happens on the channel from now on, whether a page shows it or not.
     stateHolders: () => [getIt.get(MessageBloc), getIt.get(MapBloc), getIt.get(ParticipantsBloc)],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
-    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
+    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leaveWithTheAccount),
     lostRights({ store, running }) {
       const permissions = AppPermissionsController.instance;
       const { ownSos } = getIt.get(SocketBloc);
@@ -136,6 +138,12 @@ export const channel: SubjectStart = {
     await closed;
   },
 };
+
+function leaveWithTheAccount(): void {
+  const wasOnAChannel = getIt.get(SocketBloc).channelLink.value !== 'notOnAChannel';
+  leave();
+  if (wasOnAChannel && BootstrapRouteGuard.sessionWasEndedByServer) sayThatTheyWereSignedOut();
+}
 
 /** The channel's session sees to it that everything is read anew. */
 function comeToAnotherNetwork(): void {

@@ -32,16 +32,22 @@ class OneGuestVisit {
     this.live.next(null);
   }
 
-  /** A sentence about the visit that has just ended, once. */
-  takeEndedNotice(): string | null {
-    const { leftByChoice } = this;
-    const last = this.last.take();
-    this.leftByChoice = false;
+  /** A sentence about the visit that has just ended. */
+  get endedNotice(): string | null {
+    const last = this.last.value;
     if (!last) return null;
     const where = last.pass?.branchName ? ` to ${last.pass.branchName}` : '';
-    return leftByChoice
+    return this.leftByChoice
       ? `You have left your guest visit${where}. Thanks for visiting.`
       : `Your guest visit${where} has ended. Join again as a guest, or sign in if you have an account.`;
+  }
+
+  /** The same sentence, once. */
+  takeEndedNotice(): string | null {
+    const { endedNotice } = this;
+    this.last.take();
+    this.leftByChoice = false;
+    return endedNotice;
   }
 }
 

@@ -7,10 +7,12 @@ import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuth
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
+import type { ChannelLink } from '../../channel/bloc/nextChannelLink.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { KnownRanks } from '../../channel/KnownRanks.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { readObject } from '../../host/readers.ts';
+import { PhoneTtsEngine } from '../../speech/engine/PhoneTtsEngine.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { LocalStore } from '../../storage/database/LocalStore.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -19,6 +21,7 @@ import { subjects } from '../subjects.ts';
 import { letTheSubjectsForget } from './tellTheSubjects.ts';
 import '../../ui/texts/homeTexts.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { SessionState } from '../../account/SessionState.ts';
@@ -174,6 +177,40 @@ it('tells of an SOS that ends with the session, also once the pages of the accou
   appLifecycle.next('hidden');
   getIt.get(SocketBloc).ownSos.next({ kind: 'stopped' });
   expect(show).toHaveBeenCalledOnce();
+});
+
+it.each<[string, 'signedOut' | 'endedByServer', ChannelLink, string[], (() => unknown)?]>([
+  ['hears it', 'endedByServer', 'onTheChannel', ['You were signed out. Sign in again.']],
+  ['and chose it hears nothing', 'signedOut', 'onTheChannel', []],
+  ['and was on no channel hears nothing', 'endedByServer', 'notOnAChannel', []],
+  [
+    'while they call for help hears of that first',
+    'endedByServer',
+    'reconnecting',
+    ['SOS not sent.', 'You were signed out. Sign in again.'],
+    () => getIt.get(SocketRepository).sos.sosStart(),
+  ],
+  [
+    'as a guest hears how they come back',
+    'endedByServer',
+    'onTheChannel',
+    ['Your guest visit has ended. Join again as a guest, or sign in if you have an account.'],
+    () => GuestVisit.began(),
+  ],
+])('whoever is signed out with the phone in their pocket %s', async (_what, why, link, words, before) => {
+  vi.spyOn(SystemNotices.instance, 'showOwnSos').mockResolvedValue(true);
+  vi.spyOn(PhoneTtsEngine.prototype, 'speak').mockResolvedValue();
+  // What fails there is said again.
+  const sayOne = vi.spyOn(getIt.get(TtsService).output, 'sayOne');
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  await start();
+  getIt.get(SocketBloc).channelLink.next(link);
+  await before?.();
+  appLifecycle.next('hidden');
+  await BootstrapRouteGuard.clearStaleSignIn(device.store, why);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(sayOne.mock.calls.map(([{ text }]) => text)).toEqual(words);
 });
 
 it('starts a second time without doing anything twice', async () => {
