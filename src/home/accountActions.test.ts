@@ -1,5 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
@@ -11,8 +12,10 @@ import { CallFlow } from '../calls/CallFlow.ts';
 import { CallState } from '../calls/records/CallState.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
+import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import {
@@ -100,4 +103,20 @@ it.each([
   vi.spyOn(channel, 'leave').mockImplementation(() => void did.push('leave'));
   await endGuestVisit(device.store, { byChoice });
   expect(did).toEqual(expected);
+});
+
+it('tells a guest with the phone in their pocket that their time is up, and nobody who has left', async () => {
+  const said: string[] = [];
+  speakCuesWith(async (words) => said.push(words) > 0);
+  onTestFinished(() => speakCuesWith(null));
+  appLifecycle.next('hidden');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  getIt.lazySingleton(SocketBloc, () => new SocketBloc(noSocketRepository, device.store));
+  for (const byChoice of [true, false]) {
+    GuestVisit.began();
+    await endGuestVisit(device.store, { byChoice });
+  }
+  expect(said).toEqual([
+    'Your guest visit has ended. Join again as a guest, or sign in if you have an account.',
+  ]);
 });

@@ -11,6 +11,7 @@ import { ServerProfileRepository } from '../account/servers/ServerProfileReposit
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
+import { sayThatTheyWereSignedOut } from '../channel/sayThatTheyWereSignedOut.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -94,6 +95,7 @@ export async function endGuestVisit(store: Store, { byChoice }: { byChoice: bool
   if (byChoice) await quietly(() => getIt.get(SocketBloc).userSosEnd());
   await leaveTheChannel();
   await signOutActiveAccount(store, guestSignOutTakesAtMost);
+  if (!byChoice) sayThatTheyWereSignedOut();
 }
 
 /** First of all: nobody is heard, or listed on a channel, while the server is waited for. */
