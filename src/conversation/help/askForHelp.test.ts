@@ -12,6 +12,8 @@ import { askForHelp } from './askForHelp.tsx';
 
 vi.mock('../../ui/elements/askQuestion.tsx');
 
+const onceSignedIn = [expect.stringContaining('once you are signed in'), 'help-waits', expect.anything()];
+
 it('never says that nobody was told once a call may have arrived, and rings anew for the next one', async () => {
   const account = await AccountInTest.start();
   Pages.follow(createMemoryRouter([{ path: '*' }]));
@@ -54,10 +56,32 @@ it('says again that nobody was told when that was closed unread, as by a press o
   expect(openModals.value).toHaveLength(1);
   expect(account.store.keys().join()).toContain('unfinished_help');
   // Nobody else is to read it.
+  const critical = vi.spyOn(AppNotifications.instance, 'critical');
   account.visit.end();
   dismissAllModals();
   await asking;
   expect(openModals.value).toEqual([]);
+  expect(critical.mock.calls).toEqual([onceSignedIn]);
+});
+
+it('says what "Try again" comes to once the session has ended, until it goes on by itself', async () => {
+  const account = await AccountInTest.start();
+  Pages.follow(createMemoryRouter([{ path: '*' }]));
+  new LocationInTest().now = { latitude: 47, longitude: 11 };
+  account.answer = () => {
+    account.visit.end();
+    return noNetwork;
+  };
+  vi.mocked(askQuestion).mockResolvedValue(true);
+  const critical = vi.spyOn(AppNotifications.instance, 'critical');
+  await askForHelp({ scope: 'branch' });
+  expect(critical.mock.calls).toEqual([onceSignedIn]);
+
+  const takeBack = vi.spyOn(AppNotifications.instance, 'takeBack');
+  account.answer = () => new Promise<never>(() => {});
+  await account.killThePage();
+  await vi.waitFor(() => expect(account.asked).toHaveLength(2));
+  expect(takeBack).toHaveBeenCalledWith('help-waits');
 });
 
 describe('after the page was killed', () => {

@@ -116,7 +116,7 @@ export async function send(call: Call): Promise<SentCall | null> {
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
-  for (const key of ['help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
+  for (const key of ['help-asked', 'help-lacks', 'help-voice', 'help-waits']) toasts.takeBack(key);
   toasts.show('Sending your call for help…', {
     icon: SosIcon,
     dedupeKey: 'help-sending',
@@ -141,7 +141,14 @@ export async function send(call: Call): Promise<SentCall | null> {
   });
   // Where the question has gone with the account, the call goes on once that is back.
   if (!triesAgain && wasRead) isDone(call);
-  return triesAgain && !visit.isOver ? send(call) : null;
+  else if (!visit.isOver) return send(call);
+  else sayThatItWaits();
+  return null;
+}
+
+function sayThatItWaits(): void {
+  const words = 'Your call for help can only be tried again once you are signed in. Get help another way.';
+  toasts.critical(words, 'help-waits', { outlastsTheAccount: true });
 }
 
 /** True to try again. `mustBeAnswered` is asked where it went away unread. */
