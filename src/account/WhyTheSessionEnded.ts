@@ -35,6 +35,11 @@ export const WhyTheSessionEnded = {
     last.say({ reason: code, message });
   },
 
+  /** While it is news. The sign-in page says it all the same. */
+  get latest(): SessionEnd | null {
+    return last.value;
+  },
+
   /** Once, and only while it is news. */
   take: (): SessionEnd | null => last.take(),
 

@@ -1,11 +1,14 @@
 import { filter } from 'rxjs';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { WhyTheSessionEnded } from '../account/WhyTheSessionEnded.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { sayToWhoeverDoesNotLook } from './sayOutLoud.ts';
 
 /** Without their wish, and perhaps with the phone in their pocket: else they believe that they still hear the others. */
 export function sayThatTheyWereSignedOut(): void {
   const until = AccountVisit.current.pipe(filter(Boolean));
-  void sayToWhoeverDoesNotLook(GuestVisit.endedNotice ?? t('password.signedOut'), { until });
+  const why = WhyTheSessionEnded.latest;
+  const ended = why ? `${t(WhyTheSessionEnded.titleKeyFor(why.reason))}.` : t('password.signedOut');
+  void sayToWhoeverDoesNotLook(GuestVisit.endedNotice ?? ended, { until });
 }

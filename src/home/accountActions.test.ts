@@ -105,15 +105,21 @@ it.each([
   expect(did).toEqual(expected);
 });
 
-it('tells a guest with the phone in their pocket that their time is up, and nobody who has left', async () => {
+it('tells a guest on a channel, with the phone in their pocket, that their time is up, and nobody who has left', async () => {
   const said: string[] = [];
   speakCuesWith(async (words) => said.push(words) > 0);
   onTestFinished(() => speakCuesWith(null));
   appLifecycle.next('hidden');
   onTestFinished(() => appLifecycle.next('resumed'));
-  getIt.lazySingleton(SocketBloc, () => new SocketBloc(noSocketRepository, device.store));
-  for (const byChoice of [true, false]) {
+  const channel = new SocketBloc(noSocketRepository, device.store);
+  getIt.lazySingleton(SocketBloc, () => channel);
+  for (const [link, byChoice] of [
+    ['onTheChannel', true],
+    ['notOnAChannel', false],
+    ['onTheChannel', false],
+  ] as const) {
     GuestVisit.began();
+    channel.channelLink.next(link);
     await endGuestVisit(device.store, { byChoice });
   }
   expect(said).toEqual([

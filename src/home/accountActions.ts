@@ -93,9 +93,10 @@ export async function endGuestVisit(store: Store, { byChoice }: { byChoice: bool
   BootstrapRouteGuard.signOutWasChosen(store);
   // They don't come back to end an SOS. Where their time is up, the others must still look for them.
   if (byChoice) await quietly(() => getIt.get(SocketBloc).userSosEnd());
+  const wasOnAChannel = getIt.get(SocketBloc).channelLink.value !== 'notOnAChannel';
   await leaveTheChannel();
   await signOutActiveAccount(store, guestSignOutTakesAtMost);
-  if (!byChoice) sayThatTheyWereSignedOut();
+  if (!byChoice && wasOnAChannel) sayThatTheyWereSignedOut();
 }
 
 /** First of all: nobody is heard, or listed on a channel, while the server is waited for. */
