@@ -122,10 +122,13 @@ export class SystemNotices {
    * Takes out those that are over, and gives them. The others stay without a sound, with all that are known to be
    * `running`: of somebody who calls from two devices, only the newer call stands there.
    */
-  clearCalls(isOver: (wakeId: string) => boolean, running: readonly AppAlert[] = []): Promise<CallForHelp[]> {
+  clearCalls(
+    isOver: (wakeId: string, shown: CallForHelp) => boolean,
+    running: readonly AppAlert[] = [],
+  ): Promise<CallForHelp[]> {
     return inOrder(async () => {
       const shown = await this.shownCalls();
-      const over = shown.filter(({ alert }) => alert && isOver(alert));
+      const over = shown.filter((one) => one.alert && isOver(one.alert, one));
       if (over.length === 0) return over;
       const stay = shown.filter((one) => !over.includes(one));
       const calls = running.map((alert) => this.callOf(alert)).reduce(CallForHelp.add, stay);

@@ -93,20 +93,34 @@ it('names everybody who calls for help, until their own call is over', async () 
   expect(titles()).not.toContain('Amara needs help');
 });
 
-it('names whoever calls for help as soon as a slow server has, without another sound', async () => {
-  events = [{ wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge', actor_user_id: 1 }];
-  const { answer } = here.api;
-  here.api.answer = async (path) => {
-    await pause(2_300);
-    return answer(path);
-  };
-  const isDone = woken('11', 'sos', { from_user_id: '1' });
-  await vi.waitFor(() => expect(titles()).toEqual(['Somebody needs help']), 4_000);
-  here.api.answer = answer;
-  const named = [{ title: 'Amara needs help', alertsOnlyOnce: true }];
-  await vi.waitFor(() => expect([...here.shade.values()]).toMatchObject(named), 4_000);
-  await isDone;
-});
+it.each([
+  ['a slow server has', 0],
+  ['a slow server has, though the phone was still about to show their SOS', 600],
+])(
+  'names whoever calls for help as soon as %s, without another sound, and once',
+  async (_when, showingTakes) => {
+    events = [
+      { wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge', actor_user_id: 1 },
+    ];
+    const { answer } = here.api;
+    here.api.answer = async (path) => {
+      here.api.answer = answer;
+      await pause(2_300);
+      return answer(path);
+    };
+    vi.mocked(LocalNotifications.show).mockImplementationOnce(async (one) => {
+      await pause(showingTakes);
+      return Boolean(here.shade.set(one.id, one));
+    });
+    const isDone = woken('11', 'sos', { from_user_id: '1' });
+    await vi.advanceTimersByTimeAsync(4_000);
+    await isDone;
+    expect(vi.mocked(LocalNotifications.show).mock.calls).toMatchObject([
+      [{ title: 'Somebody needs help' }],
+      [{ title: 'Amara needs help', alertsOnlyOnce: true }],
+    ]);
+  },
+);
 
 it("sounds once for the SOS of another account's, and asks no server about it", async () => {
   await saveTwoAccounts();
