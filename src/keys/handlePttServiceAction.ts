@@ -36,8 +36,8 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('hardware');
       break;
     case 'pttEnd':
-      // A phone call ends any talk with it, also one that no button holds.
-      channel.stopRecord('service', { byItself: channel.talk.isToggled });
+      // A headset's button came up. Else a phone call has come, which ends any talk.
+      channel.stopRecord('service', { byItself: !channel.talk.isHeldOnAHeadset });
       break;
     case 'sosHotkey':
       await openSOS();

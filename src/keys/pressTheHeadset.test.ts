@@ -95,6 +95,16 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['talks'],
   ],
   [
+    'a talk on the screen that a phone call has ended',
+    async () => {
+      channel.startRecord('ui');
+      floor({ status: 'granted', local: true });
+      await handlePttServiceAction('pttEnd');
+    },
+    ['release sound'],
+    ['talks'],
+  ],
+  [
     'a talk that broke off with the line, as they were told a while ago',
     async () => {
       talks();

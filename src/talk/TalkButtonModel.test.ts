@@ -48,7 +48,7 @@ const session = {
   stopRecord: (source: string) => void log.push(`stop ${source}`),
   talk: {
     isOn: false,
-    isToggled: false,
+    isHeldOnAHeadset: false,
     over: new BehaviorSubject<object | null>(null),
     hasJustEndedByItself: false,
     sayItHasEnded() {},

@@ -102,7 +102,7 @@ export class SocketBloc {
   /** Whether this person presses to talk. */
   get talk(): Pick<
     TalkPresses,
-    'isOn' | 'isToggled' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'
+    'isOn' | 'isHeldOnAHeadset' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'
   > {
     return this.presses;
   }

@@ -78,9 +78,9 @@ export class TalkPresses {
     return this.press !== null && this.press.talk !== 'over';
   }
 
-  /** Their talk began with a tap: no button is held that could come up. */
-  get isToggled(): boolean {
-    return this.press?.isToggled ?? false;
+  /** As long as they hold its button, they end their talk by letting go of it. */
+  get isHeldOnAHeadset(): boolean {
+    return this.press?.on === 'headset' && !this.press.isToggled;
   }
 
   /** A press that nothing holds is now meant to end the talk, not to begin one: nobody takes back what they don't know. */
