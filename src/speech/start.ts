@@ -6,6 +6,7 @@ import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
 import { getIt } from '../services.ts';
 import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
+import { Headsets } from '../voice/Headsets.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
 import { StoredItems } from './queue/StoredItems.ts';
 import { TtsService } from './TtsService.ts';
@@ -21,7 +22,7 @@ export const speech: SubjectStart = {
         new TtsService(store, {
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
           setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
-          headsetAwaySince: () => AudioRouteController.instance.headsetAwaySince.value,
+          headsetAwaySince: () => Headsets.awaySince(AudioRouteController.instance.headsets.value),
           knowsTakenBack: (id) => ChatCache.of(AccountVisit.current.value).knowsTakenBack(id),
         }),
     );
@@ -40,7 +41,7 @@ export const speech: SubjectStart = {
   atStart: {
     speech({ running }) {
       running.add(tts().becomeTheApp());
-      running.add(AudioRouteController.instance.headsetAwaySince.subscribe(() => tts().lookAgain()));
+      running.add(AudioRouteController.instance.headsets.subscribe(() => tts().lookAgain()));
     },
   },
 

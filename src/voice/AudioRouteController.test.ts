@@ -1,3 +1,4 @@
+import { distinctUntilChanged, map } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SoundDevices } from '../host/SoundDevices.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
@@ -6,6 +7,7 @@ import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { builtIn } from './AudioOutputOption.ts';
 import { AudioRouteController } from './AudioRouteController.ts';
+import { Headsets } from './Headsets.ts';
 import { earphones, headset, PhoneInTest } from './PhoneInTest.fixture.ts';
 
 let phone: PhoneInTest;
@@ -97,7 +99,8 @@ describe('with a Bluetooth headset, a channel', () => {
 
   it('tells that the headset has gone until the sound goes there again, and not that another came or that it has another number', async () => {
     const isAway: [boolean, string][] = [];
-    sound.headsetAwaySince.subscribe((gone) => isAway.push([gone !== null, sound.route]));
+    const isOneAway = sound.headsets.pipe(map((now) => Headsets.awaySince(now) !== null));
+    isOneAway.pipe(distinctUntilChanged()).subscribe((is) => isAway.push([is, sound.route]));
     await sound.resetToChannelDefault();
     phone.connected = [{ ...rider, id: '22' }, earphones];
     await pass(4);
@@ -110,32 +113,34 @@ describe('with a Bluetooth headset, a channel', () => {
     expect(isAway).toEqual([[false, 'bluetooth']]);
   });
 
-  it('takes a spare headset for the one that has gone, but no watch that was there already', async () => {
-    const watch = headset('Watch');
-    const isAwayWith = async (...connected: (typeof rider)[]) => {
+  it('lets them hear again by a spare headset, but by no watch that was there already, and needs no car that was left before', async () => {
+    const [watch, spare] = [headset('Watch'), headset('Spare')];
+    let before = sound.headsets.value;
+    const canHearWith = async (...connected: (typeof rider)[]) => {
       phone.connected = connected;
       await pass(8);
-      return sound.headsetAwaySince.value !== null;
+      return Headsets.canHearAgain(before, sound.headsets.value);
     };
-    phone.connected = [rider, watch];
+    phone.connected = [headset('Car'), rider, watch];
     await sound.resetToChannelDefault();
-    expect([await isAwayWith(watch), await isAwayWith(watch, headset('Spare'))]).toEqual([true, false]);
-    expect([await isAwayWith(watch), await isAwayWith(), await isAwayWith(watch)]).toEqual([
-      true,
-      true,
-      true,
-    ]);
-    expect(await isAwayWith(watch, headset('Spare'))).toBe(false);
+    await canHearWith(rider, watch);
+    before = sound.headsets.value;
+    expect([await canHearWith(watch), await canHearWith(watch, spare)]).toEqual([false, true]);
+    expect([await canHearWith(), await canHearWith(watch)]).toEqual([false, false]);
+    expect(await canHearWith(watch, rider)).toBe(true);
   });
 
-  it('waits for no car that was left long ago once the headset is back', async () => {
-    phone.connected = [headset('Car'), rider];
+  it('takes no car for the headset that went, however often the car comes and goes', async () => {
     await sound.resetToChannelDefault();
-    for (const connected of [[rider], [], [rider]]) {
+    const wentAt = Date.now() + 4_000;
+    for (const connected of [[], [headset('Car')], [], [headset('Car')]]) {
       phone.connected = connected;
       await pass(64);
     }
-    expect(sound.headsetAwaySince.value).toBeNull();
+    expect(Headsets.awaySince(sound.headsets.value)).toBe(wentAt);
+    phone.connected = [rider];
+    await pass(8);
+    expect(sound.headsets.value.get('Rider (A1:B2)')).toBeNull();
   });
 
   it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
@@ -161,7 +166,7 @@ describe('with a Bluetooth headset, a channel', () => {
     await pass(4);
     list.mockResolvedValueOnce(null);
     await pass(8);
-    expect([phone.at, sound.headsetAwaySince.value]).toEqual(['earpiece', null]);
+    expect([phone.at, Headsets.awaySince(sound.headsets.value)]).toEqual(['earpiece', null]);
   });
 
   it('leaves the headset alone when the person wants that', async () => {

@@ -17,6 +17,7 @@ import {
 import { BrowserOutput, listBrowserOutputs } from './BrowserOutput.ts';
 import type { HeadsetMicCheckResult } from './HeadsetMicCheckResult.ts';
 import { HeadsetMicSettings } from './HeadsetMicSettings.ts';
+import type { Headsets } from './Headsets.ts';
 import { MediaLinkDecision } from './MediaLinkDecision.ts';
 import { PhoneRouting } from './PhoneRouting.ts';
 import { TheSoundComesFirst } from './TheSoundComesFirst.ts';
@@ -50,8 +51,7 @@ export class AudioRouteController {
 
   /** Something of this is different now. */
   readonly changes = new Subject<void>();
-  /** When one that was connected to the phone went; null from when the sound can go there again, or to a spare one. */
-  readonly headsetAwaySince = new BehaviorSubject<number | null>(null);
+  readonly headsets = new BehaviorSubject<Headsets>(new Map());
   /** The sound goes to a headset or a speaker as soon as one is there. */
   readonly preferConnectedAccessory = new BehaviorSubject(true);
   /** Called with true before the phone's sound breaks off for a moment, and with false once it is back. */

@@ -1,5 +1,4 @@
 import { concatMap, interval, map, merge, type Subscription, take, takeWhile } from 'rxjs';
-import { ago } from '../host/ago.ts';
 import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import { type AudioRoute, type audioModeChannel, audioRoutes } from '../host/channels/audioModeChannel.ts';
 import { SoundDevices } from '../host/SoundDevices.ts';
@@ -21,7 +20,6 @@ const choiceKey = 'audio_route_person_chose';
 const looksEvery = 4_000;
 const settlesEvery = 700;
 const settlesAtMost = 3;
-const mayBeBackWithin = 60_000;
 
 type Session = 'channel' | 'call';
 
@@ -49,8 +47,6 @@ export class PhoneRouting {
   private choice: Choice | null = null;
   private isChoiceRead = false;
   private connected: readonly AudioOutputOption[] = [];
-  /** What was connected when the headset went. Another one of them, such as a watch, may be in nobody's ear. */
-  private wereThere: readonly string[] = [];
   private watching: Subscription | undefined;
   private settling: Subscription | undefined;
 
@@ -222,24 +218,25 @@ export class PhoneRouting {
   }
 
   private nowConnected(accessories: readonly AudioOutputOption[]): void {
-    const { headsetAwaySince } = this.sound;
-    const areThere = new Set(accessories.map(headsetIdOf));
-    const wereThere = this.connected.map(headsetIdOf);
+    const areThere = accessories.map(headsetIdOf);
+    const gone = this.connected.map(headsetIdOf).filter((one) => !areThere.includes(one));
+    // Whoever follows them may not know yet that it was there.
+    if (gone.length > 0) this.noteWhatIsThere();
     this.connected = accessories;
     this.applied.devicesAre(signatureOf(accessories));
-    if (wereThere.every((one) => areThere.has(one))) return;
-    // What has been away for longer was put away, and need not come back.
-    if (ago(headsetAwaySince.value ?? 0) >= mayBeBackWithin) this.wereThere = wereThere;
-    headsetAwaySince.next(Date.now());
+    this.note(gone, Date.now());
   }
 
-  private noteWhetherItIsBack(): void {
-    const { wereThere } = this;
-    const { headsetAwaySince } = this.sound;
-    const areThere = this.connected.map(headsetIdOf);
-    const isAnotherThere = areThere.some((one) => !wereThere.includes(one));
-    const isBack = isAnotherThere || wereThere.every((one) => areThere.includes(one));
-    if (headsetAwaySince.value !== null && isBack) headsetAwaySince.next(null);
+  /** Once the sound was led to what has come. */
+  private noteWhatIsThere(): void {
+    this.note(this.connected.map(headsetIdOf), null);
+  }
+
+  private note(ids: readonly string[], wentAt: number | null): void {
+    const { headsets } = this.sound;
+    const news = ids.filter((id) => headsets.value.get(id) !== wentAt);
+    if (news.length === 0) return;
+    headsets.next(new Map([...headsets.value, ...news.map((id) => [id, wentAt] as const)]));
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */
@@ -296,7 +293,7 @@ export class PhoneRouting {
     this.watching ??= merge(
       audioDevicesChanged.pipe(map(() => this.devicesChanged())),
       interval(looksEvery).pipe(map(() => this.lookWhereTheSoundIs())),
-    ).subscribe((sound) => void sound.then(() => this.noteWhetherItIsBack()));
+    ).subscribe((sound) => void sound.then(() => this.noteWhatIsThere()));
   }
 
   private async devicesChanged(): Promise<void> {

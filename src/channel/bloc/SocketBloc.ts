@@ -80,7 +80,7 @@ export class SocketBloc {
       session.voiceWay.pipe(pairwise()).subscribe(([before, now]) => this.wayChanged(before, now)),
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
-      AudioRouteController.instance.headsetAwaySince.subscribe((gone) => gone && this.presses.headsetGone()),
+      AudioRouteController.instance.headsets.subscribe((now) => this.presses.headsetsChanged(now)),
       session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
       merge(appCameBack, audioDevicesChanged).subscribe(() => this.makeSureItIsAwake()),
       devicePermissions.allowed.subscribe((permission) => this.makeSureItIsAwake(permission)),

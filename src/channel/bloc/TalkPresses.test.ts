@@ -140,12 +140,19 @@ it.each<[string, (presses: TalkPresses) => void, string]>([
 ])('a talk by %s ends with what holds it, and with nothing else', async (_what, begin, holder) => {
   for (const [gone, end] of [
     ['key', (presses: TalkPresses) => presses.stop('hardware')],
-    ['headset', (presses: TalkPresses) => presses.headsetGone()],
+    [
+      'headset',
+      (presses: TalkPresses) => {
+        for (const wentAt of [null, Date.now()]) presses.headsetsChanged(new Map([['Rider', wentAt]]));
+      },
+    ],
   ] as const) {
     const { presses, did } = await onTheChannel();
     begin(presses);
     end(presses);
     expect(did).toEqual(gone === holder ? [asked, givenBack] : [asked]);
+    // Else its words would wait for the headset of a later test.
+    presses.startOver({ isTheirWish: true });
   }
 });
 
@@ -336,8 +343,13 @@ describe('the sound of a press', () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     const { presses, spoken } = await onTheChannel();
-    const { headsetAwaySince } = AudioRouteController.instance;
-    onTestFinished(() => headsetAwaySince.next(null));
+    const { headsets } = AudioRouteController.instance;
+    const following = headsets.subscribe((now) => presses.headsetsChanged(now));
+    onTestFinished(() => {
+      following.unsubscribe();
+      headsets.next(new Map());
+    });
+    headsets.next(new Map([['Rider', null]]));
     speakCuesWith(async (text) => {
       spoken.push(text);
       await new Promise((said) => setTimeout(said, 1_200));
@@ -345,15 +357,22 @@ describe('the sound of a press', () => {
     });
     presses.toggle('service');
     presses.floorChanged(mine('granted'));
-    headsetAwaySince.next(Date.now());
-    presses.headsetGone();
+    headsets.next(new Map([['Rider', Date.now()]]));
     await vi.advanceTimersByTimeAsync(60_000);
     expect([spoken, presses.hasJustEndedByItself]).toEqual([[], true]);
-    headsetAwaySince.next(null);
+    headsets.next(new Map([['Rider', null]]));
     await vi.advanceTimersByTimeAsync(4_100);
     expect([spoken, presses.hasJustEndedByItself]).toEqual([[hasEnded], true]);
     await vi.advanceTimersByTimeAsync(200);
     expect(presses.hasJustEndedByItself).toBe(false);
+
+    // A watch that has gone is no headset that they wait for.
+    headsets.next(new Map([...headsets.value, ['Watch', Date.now()]]));
+    presses.floorChanged(floor({}));
+    presses.toggle('service');
+    for (const status of ['granted', 'reconnecting'] as const) presses.floorChanged(mine(status));
+    await vi.advanceTimersByTimeAsync(4_300);
+    expect([spoken, presses.hasJustEndedByItself]).toEqual([[hasEnded, hasEnded], false]);
   });
 
   it.each([

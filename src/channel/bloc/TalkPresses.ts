@@ -1,10 +1,11 @@
 import {
   BehaviorSubject,
+  distinctUntilChanged,
   filter,
+  from,
   map,
   NEVER,
   type Observable,
-  of,
   Subject,
   switchMap,
   take,
@@ -16,6 +17,7 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { Headsets } from '../../voice/Headsets.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
@@ -63,6 +65,8 @@ export class TalkPresses {
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private press: Press | null = null;
+  /** While a talk is ended because one has gone, still with that one. */
+  private headsets: Headsets = new Map();
   /** Their last talk, if they have not ended it, and when they were told so. */
   private endedByItself: { toldAt: number | null } | null = null;
   /** Nothing is to be said of it any more. */
@@ -147,9 +151,10 @@ export class TalkPresses {
     if (this.press) this.stop('service', { byItself });
   }
 
-  /** With it went the button that would end the talk, and the microphone may be the phone's own by now. */
-  headsetGone(): void {
-    if (this.press?.on === 'headset') this.end();
+  headsetsChanged(now: Headsets): void {
+    // With it went the button that would end the talk, and the microphone may be the phone's own by now.
+    if (this.press?.on === 'headset' && Headsets.oneHasGone(this.headsets, now)) this.end();
+    this.headsets = now;
   }
 
   /** Another channel, or none. Whoever has chosen that has ended their talk with it. */
@@ -213,9 +218,13 @@ export class TalkPresses {
   /** Gives true as soon as they know. */
   private tell(on: PressedOn, why: TextKey): Observable<boolean> {
     if (on === 'screen') return timer(isReadWithin).pipe(map(() => true));
-    const awaySince: Observable<number | null> =
-      on === 'headset' ? AudioRouteController.instance.headsetAwaySince : of(null);
-    return awaySince.pipe(switchMap((gone) => (gone === null ? this.say(why) : NEVER)));
+    if (on === 'key') return from(this.say(why));
+    const before = this.headsets;
+    return AudioRouteController.instance.headsets.pipe(
+      map((now) => Headsets.canHearAgain(before, now)),
+      distinctUntilChanged(),
+      switchMap((can) => (can ? this.say(why) : NEVER)),
+    );
   }
 
   private async say(why: TextKey): Promise<boolean> {
