@@ -27,13 +27,10 @@ export function notSpoken(reason: string, deliveryMode: Cli009DeliveryMode, gap 
 /** The person's own wish, or the app's answer to a press: no setting and no quiet hour holds it back. */
 const isAlwaysSaid = ({ kind }: SpeechItem) => kind === 'cue' || kind === 'byHand';
 
-/** It may be back at any moment. After that, whoever hears messages without it means to. */
-const mayBeBackWithin = 60_000;
-
 interface Surroundings {
   knowsTakenBack(messageId: number): boolean;
   readDoNotDisturb(): Promise<DoNotDisturbView>;
-  headsetAwaySince(): number | null;
+  headsetMissedUntil(): number | null;
 }
 
 /** What may be read aloud, by the settings, the organisation's policy, the account and Do Not Disturb. */
@@ -94,10 +91,10 @@ export class SpeechRules {
     return this.isOnlyForTheHeadset(item) ? 'wait' : 'go';
   }
 
-  /** What is private and came before the headset went, or right after, is not said by the phone to everybody around. */
+  /** What is private and was meant for a headset is not said by the phone, or a car, to everybody around. */
   private isOnlyForTheHeadset({ scope, system, order }: SpeechItem): boolean {
-    const gone = this.around.headsetAwaySince();
-    return gone !== null && scope === 'private' && !system && order / 1000 < gone + mayBeBackWithin;
+    const until = this.around.headsetMissedUntil();
+    return until !== null && scope === 'private' && !system && order / 1000 < until;
   }
 
   async justBeforeSaying(item: SpeechItem): Promise<SpeechVerdict> {

@@ -407,23 +407,24 @@ describe('what is wanted', () => {
   });
 
   it('reads what is private on into no loudspeaker when the headset goes, and begins it anew when that is back', async () => {
-    let gone: number | null = null;
-    here = speechInTest(store, { headsetAwaySince: () => gone });
+    let until: number | null = null;
+    here = speechInTest(store, { headsetMissedUntil: () => until });
     for (const scope of ['private', 'team'] as const) await here.tts.settings.setAutoplay(scope, true);
     here.arrives('Gate code 4711', { scope: 'private' });
     void here.tts.speakNotification({ source: 'privateChat', text: 'Are you there?' });
     here.arrives('To all');
     await pass(500);
-    gone = Date.now();
+    until = Date.now();
     await here.tts.lookAgain();
     await pass(20_000);
     expect(here.heard.splice(0)).toEqual(['Gate code 4711', 'cut', 'To all']);
-    gone = null;
+    until = null;
     await here.tts.lookAgain();
     await pass(5_000);
     expect(here.heard.splice(0)).toEqual(['Gate code 4711', 'Are you there?']);
 
-    gone = Date.now() - 60_000;
+    until = Date.now();
+    await pass(1_000);
     here.arrives('Without a headset', { scope: 'private' });
     await pass(1_000);
     expect(here.heard).toEqual(['Without a headset']);

@@ -48,7 +48,7 @@ export interface TtsOptions {
   readonly setVoicesVolume?: (volume: number) => Promise<void>;
   readonly knowsTakenBack?: (messageId: number) => boolean;
   readonly readDoNotDisturb?: () => Promise<DoNotDisturbView>;
-  readonly headsetAwaySince?: () => number | null;
+  readonly headsetMissedUntil?: () => number | null;
 }
 
 /**
@@ -74,7 +74,7 @@ export class TtsService {
     const {
       knowsTakenBack = () => false,
       readDoNotDisturb = DoNotDisturb.read,
-      headsetAwaySince = () => null,
+      headsetMissedUntil = () => null,
     } = options;
     this.store = store;
     const output = options.output ?? new SpeechOutput(store);
@@ -88,7 +88,7 @@ export class TtsService {
     this.rules = new SpeechRules(store, this.settings, {
       knowsTakenBack,
       readDoNotDisturb,
-      headsetAwaySince,
+      headsetMissedUntil,
     });
     this.queue = new SpeechQueue(
       store,

@@ -22,7 +22,7 @@ export const speech: SubjectStart = {
         new TtsService(store, {
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
           setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
-          headsetAwaySince: () => Headsets.awaySince(AudioRouteController.instance.headsets.value),
+          headsetMissedUntil: () => Headsets.missedUntil(AudioRouteController.instance.headsets.value),
           knowsTakenBack: (id) => ChatCache.of(AccountVisit.current.value).knowsTakenBack(id),
         }),
     );

@@ -99,7 +99,7 @@ describe('with a Bluetooth headset, a channel', () => {
 
   it('tells that the headset has gone until the sound goes there again, and not that another came or that it has another number', async () => {
     const isAway: [boolean, string][] = [];
-    const isOneAway = sound.headsets.pipe(map((now) => Headsets.awaySince(now) !== null));
+    const isOneAway = sound.headsets.pipe(map((now) => Headsets.missedUntil(now) !== null));
     isOneAway.pipe(distinctUntilChanged()).subscribe((is) => isAway.push([is, sound.route]));
     await sound.resetToChannelDefault();
     phone.connected = [{ ...rider, id: '22' }, earphones];
@@ -133,11 +133,14 @@ describe('with a Bluetooth headset, a channel', () => {
   it('takes no car for the headset that went, however often the car comes and goes', async () => {
     await sound.resetToChannelDefault();
     const wentAt = Date.now() + 4_000;
+    const missedFor: number[] = [];
     for (const connected of [[], [headset('Car')], [], [headset('Car')]]) {
       phone.connected = connected;
       await pass(64);
+      missedFor.push((Headsets.missedUntil(sound.headsets.value) ?? 0) - wentAt);
     }
-    expect(Headsets.awaySince(sound.headsets.value)).toBe(wentAt);
+    // Nobody waits for a headset to read what came while the car was there.
+    expect(missedFor).toEqual([60_000, 0, 188_000, 0]);
     phone.connected = [rider];
     await pass(8);
     expect(sound.headsets.value.get('Rider (A1:B2)')).toBeNull();
@@ -166,7 +169,7 @@ describe('with a Bluetooth headset, a channel', () => {
     await pass(4);
     list.mockResolvedValueOnce(null);
     await pass(8);
-    expect([phone.at, Headsets.awaySince(sound.headsets.value)]).toEqual(['earpiece', null]);
+    expect([phone.at, Headsets.missedUntil(sound.headsets.value)]).toEqual(['earpiece', null]);
   });
 
   it('leaves the headset alone when the person wants that', async () => {

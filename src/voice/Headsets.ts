@@ -1,3 +1,6 @@
+/** Without any. After that, whoever hears messages from the phone means to. */
+const mayBeBackWithin = 60_000;
+
 /** Whatever was connected to the phone: null as long as the sound can go there, and then when it went. */
 export type Headsets = ReadonlyMap<string, number | null>;
 
@@ -11,9 +14,11 @@ export const Headsets = {
     return oneHasCome || !Headsets.oneHasGone(before, now);
   },
 
-  /** When the last of those went that are not back. None takes the place of another: it may be a car's loudspeaker. */
-  awaySince(headsets: Headsets): number | null {
-    const away = [...headsets.values()].filter((wentAt) => wentAt !== null);
-    return away.length > 0 ? Math.max(...away) : null;
+  /** What came until then was for one that isn't back. None takes the place of another: it may be a car's loudspeaker. */
+  missedUntil(headsets: Headsets): number | null {
+    const all = [...headsets.values()];
+    const away = all.filter((wentAt) => wentAt !== null);
+    if (away.length === 0) return null;
+    return Math.max(...away) + (away.length < all.length ? 0 : mayBeBackWithin);
   },
 };
