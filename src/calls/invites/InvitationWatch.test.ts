@@ -374,6 +374,22 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
   ]);
 });
 
+it.each([
+  [3, '12'],
+  [70, null],
+])('goes on with a "Join" that was taken, and whose answer was lost after %i s', async (seconds, joined) => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async () => {
+    settle(server, invitation, 'accepted');
+    vi.setSystemTime(Date.now() + seconds * 1000);
+    return 'unreachable';
+  });
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  await watching();
+  expect([pendingChannelJoin.value, said]).toEqual([joined, ['No answer came. Try again.']]);
+});
+
 it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');

@@ -26,6 +26,8 @@ import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
 const looksEvery = 10_000;
+/** Later, to be taken onto the channel would be a surprise. */
+const goesOnWithin = 60_000;
 const notices = ChannelInviteNotifications.instance;
 const toasts = AppNotifications.instance;
 const cardKey = 'invitation-beside';
@@ -44,6 +46,12 @@ type OpenInvitation = (
   makeWay: Observable<unknown>,
 ) => Promise<'madeWay' | undefined>;
 
+/** A "Join" to which no answer came: the server may have taken it. */
+interface UnansweredJoin {
+  readonly press: InvitePress;
+  readonly pressedAt: number;
+}
+
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
   private readonly visit: AccountVisit;
@@ -56,6 +64,7 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
+  private unanswered: UnansweredJoin | null = null;
   /** On its page. */
   private shown: ChannelInvite | null = null;
   private readonly askedAgain = new Subject<void>();
@@ -114,9 +123,10 @@ export class InvitationWatch {
     await store.setStringValue(pendingJoinKey, '');
   }
 
-  private async answer(press: InvitePress): Promise<void> {
+  private async answer(press: InvitePress, pressedAt = Date.now()): Promise<void> {
     const { visit } = this;
     let endTheCall: (() => void) | null = null;
+    this.unanswered = null;
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       if (anSosKeepsThemHere() || isTheWayInClosed(this.store)) return;
@@ -132,17 +142,30 @@ export class InvitationWatch {
     if (outcome === 'taken') {
       this.seen.add(press.invitationId);
       endTheCall?.();
-    } else if (!visit.isOver) sayWhyNotJoined(visit, outcome);
+    } else if (!visit.isOver) {
+      if (outcome === 'unreachable') this.unanswered = { press, pressedAt };
+      sayWhyNotJoined(visit, outcome);
+    }
+  }
+
+  /** Nothing is pending any more, so the colleague may have read that they come. */
+  private async goOnWith({ press, pressedAt }: UnansweredJoin): Promise<void> {
+    if (this.visit.isOver || ago(pressedAt) > goesOnWithin) return;
+    await this.answer(press, pressedAt);
+    if (!this.visit.isOver) await this.takeUpPresses();
   }
 
   private async showWhatCame(): Promise<void> {
     const { invite, reachable } = await this.service.incomingOrUnreachable();
     if (!reachable) return;
+    const { unanswered } = this;
+    this.unanswered = null;
     this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') {
       this.nothingIsPending.next();
       this.takeTheCardBack();
-      return notices.takeDown(this.store);
+      await notices.takeDown(this.store);
+      return unanswered ? this.goOnWith(unanswered) : undefined;
     }
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
