@@ -56,6 +56,24 @@ it('changes only what the server has done, and a list from before does not undo 
   expect([...blocked.blockedIds.value]).toEqual([4]);
 });
 
+it('asks for the list where nobody knows whether a block or its end was done, and takes none from before it', async () => {
+  const blocked = BlockedUsers.of(chat.visit);
+  const held = chat.holdNextAnswer();
+  blocked.start(chat.visit);
+  const answerFromBefore = await held;
+  chat.answer = (path) => (path === 'blocked' ? listOf(12) : { status: 504 });
+  const blocking = blocked.block(12);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(await blocking).toMatchObject({ mayHaveArrived: true });
+  answerFromBefore(listOf());
+  await vi.advanceTimersByTimeAsync(1);
+  expect(blocked.isBlocked(12)).toBe(true);
+  chat.answer = (path) => (path === 'blocked' ? listOf() : { status: 504 });
+  void blocked.unblock(12);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(blocked.isBlocked(12)).toBe(false);
+});
+
 it('lets nobody follow this device any more who was blocked on another one, once the person is back on it', async () => {
   chat.answer = () => listOf();
   BlockedUsers.of(chat.visit).start(chat.visit);

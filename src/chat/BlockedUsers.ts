@@ -2,7 +2,7 @@ import { BehaviorSubject, interval } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
-import type { ChatResult } from './ChatResult.ts';
+import { type ChatResult, mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
@@ -61,15 +61,11 @@ export class BlockedUsers {
     const blocking = this.service.block(userId);
     // Whatever the server answers, and however late.
     this.letNobodyFollow([userId]);
-    const result = await blocking;
-    if (result.kind === 'ok') this.setBlocked(userId, true);
-    return result;
+    return this.noteOutcome(await blocking, userId, true);
   }
 
   async unblock(userId: number): Promise<ChatResult> {
-    const result = await this.service.unblock(userId);
-    if (result.kind === 'ok') this.setBlocked(userId, false);
-    return result;
+    return this.noteOutcome(await this.service.unblock(userId), userId, false);
   }
 
   setBlocked(userId: number, blocked: boolean): void {
@@ -78,6 +74,16 @@ export class BlockedUsers {
     else ids.delete(userId);
     this.changes++;
     this.blockedIds.next(ids);
+  }
+
+  private noteOutcome(result: ChatResult, userId: number, blocked: boolean): ChatResult {
+    if (result.kind === 'ok') this.setBlocked(userId, blocked);
+    else if (mayHaveArrived(result)) {
+      // Only a list from after it tells whether it was done.
+      this.changes++;
+      this.lookAgain();
+    }
+    return result;
   }
 
   /** Somebody may be afraid of them. What is shared with a team or a group goes on. */
