@@ -10,6 +10,7 @@ import { livePlaceFrom } from '../messages/LivePlace.ts';
 import '../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
+import { ChatCache } from './ChatCache.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
 let chat: AccountInTest;
@@ -162,6 +163,18 @@ it('goes on once a right or a team is back, and tells its owner when it is over'
     ['You no longer share where you are in one of your conversations.'],
     ['You no longer share where you are.'],
   ]);
+});
+
+it('ends with its message, deleted on another device or by whoever runs the group, and tells its owner', async () => {
+  const said = vi.spyOn(AppNotifications.instance, 'info').mockClear();
+  for (const id of [1, 2, 3]) share(team, id, 900);
+  chat.answer = () => ({ status: 403 });
+  ChatCache.of(chat.visit).wasDeleted(1);
+  expect(await reportedNext()).toEqual([2, 3]);
+  // The news of it was missed.
+  keeper.follow(team, [aMessage({ id: 2, mine: true, deleted: true }), listed(3)]);
+  expect(await reportedNext()).toEqual([3]);
+  expect(said).toHaveBeenCalledTimes(2);
 });
 
 it('rests while another account is in force, and goes on at once with what was left', async () => {

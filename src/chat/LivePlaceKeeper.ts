@@ -14,6 +14,7 @@ import { pause } from '../network/pause.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { ChatCache } from './ChatCache.ts';
 import { type ChatResult, isPassingFailure, valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { SecondTries } from './SecondTries.ts';
@@ -75,6 +76,7 @@ export class LivePlaceKeeper {
     this.lost = new Set(unnamed.keys());
     this.cutOff = new Set(unnamed.keys());
     visit.add(interval(reportedEvery).subscribe(() => this.lookAfterThem()));
+    visit.add(ChatCache.of(visit).deletions.subscribe((id) => this.endedByItself(id)));
     void this.report();
   }
 
@@ -100,8 +102,9 @@ export class LivePlaceKeeper {
 
   /** A conversation shows the person's shares from all their devices. One that it doesn't list goes on. */
   follow(conversation: ConversationId, messages: readonly ChatMessage[]): void {
-    for (const { id, mine, liveLocation } of messages) {
-      if (!mine || !liveLocation) continue;
+    for (const { id, mine, deleted, liveLocation } of messages) {
+      if (deleted) this.endedByItself(id);
+      if (deleted || !mine || !liveLocation) continue;
       if (!liveLocation.sharing) this.hasEnded(id);
       else if (!this.shares.has(id)) this.name(id, keyOf(conversation), liveLocation.secondsLeft);
     }
