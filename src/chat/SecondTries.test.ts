@@ -48,3 +48,28 @@ it('remembers that an earlier try may have arrived, and promises that it comes o
   expect(await press('7', lost, 60_000)).toEqual(lost);
   expect(keys).toEqual(['1', '1', '1', '1', '1', '6', '7']);
 });
+
+it('counts what has arrived or is over as that, however late another try of it fails', async () => {
+  const tries = new SecondTries();
+  const sent: string[] = [];
+  const answers: ((result: ChatResult<string>) => void)[] = [];
+  const press = (newKey: string) =>
+    tries.send<string>('a place', newKey, (key) => {
+      sent.push(key);
+      return new Promise((answer) => answers.push(answer));
+    });
+  const lost = { kind: 'offline', mayHaveArrived: true } as const;
+  const yes = { kind: 'ok', value: 'it' } as const;
+  const [first, second] = [press('1'), press('2')];
+  answers[1]?.(yes);
+  await second;
+  const another = press('3');
+  answers[0]?.(lost);
+  expect(await first).toEqual(yes);
+  void press('4');
+  tries.forget('3');
+  answers[2]?.(lost);
+  await another;
+  void press('5');
+  expect(sent).toEqual(['1', '1', '3', '3', '5']);
+});

@@ -6,6 +6,8 @@ interface Sending {
   readonly key: string;
   readonly begunAt: number;
   mayHaveArrived: boolean;
+  /** The yes to one of its tries. What becomes of the others changes nothing. */
+  arrived?: ChatResult<unknown>;
 }
 
 const minute = 60_000;
@@ -30,16 +32,16 @@ export class SecondTries {
     const sending = isTheSame ? before : { key: newKey, begunAt: Date.now(), mayHaveArrived: false };
     this.undecided.set(what, sending);
     const result = await send(sending.key);
-    if (result.kind !== 'ok') sending.mayHaveArrived ||= mayHaveArrived(result);
-    if (result.kind === 'ok' || (result.kind === 'refused' && !sending.mayHaveArrived)) {
-      this.undecided.delete(what);
-      return result;
-    }
-    this.undecided.set(what, sending);
-    if (!sending.mayHaveArrived) return result;
+    if (result.kind === 'ok') sending.arrived = result;
+    else sending.mayHaveArrived ||= mayHaveArrived(result);
+    const isDecided = sending.arrived || (result.kind === 'refused' && !sending.mayHaveArrived);
+    // They may mean a new one by now.
+    if (isDecided && this.undecided.get(what) === sending) this.undecided.delete(what);
+    const answer = result.kind === 'dropped' ? result : ((sending.arrived ?? result) as ChatResult<T>);
+    if (answer.kind === 'ok' || isDecided || !sending.mayHaveArrived) return answer;
     // They need a moment to read that, and to try again.
     const comesOnce = isTheSameFor - ago(sending.begunAt) > minute;
-    return { ...result, mayHaveArrived: true, ...(comesOnce && { comesOnce }) };
+    return { ...answer, mayHaveArrived: true, ...(comesOnce && { comesOnce }) };
   }
 
   /** For what has arrived, where something that was sent with it has not: they are sent again together. */
