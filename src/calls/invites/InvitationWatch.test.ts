@@ -374,20 +374,37 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
   ]);
 });
 
+const takesTheJoinWithoutAnAnswer = (invitation: Parameters<typeof settle>[1], seconds = 3) =>
+  vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async () => {
+    settle(server, invitation, 'accepted');
+    vi.setSystemTime(Date.now() + seconds * 1000);
+    return 'unreachable';
+  });
+
 it.each([
   [3, '12'],
   [70, null],
 ])('goes on with a "Join" that was taken, and whose answer was lost after %i s', async (seconds, joined) => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
   onTestFinished(() => void vi.useRealTimers());
-  vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async () => {
-    settle(server, invitation, 'accepted');
-    vi.setSystemTime(Date.now() + seconds * 1000);
-    return 'unreachable';
-  });
+  takesTheJoinWithoutAnAnswer(invitation, seconds);
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
   await watching();
   expect([pendingChannelJoin.value, said]).toEqual([joined, ['No answer came. Try again.']]);
+});
+
+it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
+  ActiveCallGuard.instance.connected('7');
+  onTestFinished(() => ActiveCallGuard.instance.reset());
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
+  const ask = vi.spyOn(question, 'answer');
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  onTestFinished(() => void vi.useRealTimers());
+  takesTheJoinWithoutAnAnswer(invitation);
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  await watching();
+  expect(pendingChannelJoin.value).toBe('12');
+  expect([ask.mock.calls.length, hangUp.mock.calls.length]).toEqual([1, 1]);
 });
 
 it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {

@@ -46,10 +46,11 @@ type OpenInvitation = (
   makeWay: Observable<unknown>,
 ) => Promise<'madeWay' | undefined>;
 
-/** A "Join" to which no answer came: the server may have taken it. */
-interface UnansweredJoin {
+interface TheirAnswer {
   readonly press: InvitePress;
   readonly pressedAt: number;
+  /** Once they have agreed to that. Of any later call they are asked on their way to the channel. */
+  endTheCall?: (() => void) | null;
 }
 
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
@@ -64,7 +65,8 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
-  private unanswered: UnansweredJoin | null = null;
+  /** A "Join" of which nobody knows whether the server has taken it. */
+  private unanswered: TheirAnswer | null = null;
   /** On its page. */
   private shown: ChannelInvite | null = null;
   private readonly askedAgain = new Subject<void>();
@@ -113,7 +115,7 @@ export class InvitationWatch {
     if (cutOff && press !== cutOff) JoinUnderWay.isSettled(this.visit);
     if (press) {
       await store.setStringValue(pendingActionKey, '');
-      if (InvitePress.isAnAnswer(press)) await this.answer(press);
+      if (InvitePress.isAnAnswer(press)) await this.answer({ press, pressedAt: Date.now() });
       else this.seen.delete(press.invitationId);
     }
 
@@ -123,16 +125,16 @@ export class InvitationWatch {
     await store.setStringValue(pendingJoinKey, '');
   }
 
-  private async answer(press: InvitePress, pressedAt = Date.now()): Promise<void> {
+  private async answer(answer: TheirAnswer): Promise<void> {
     const { visit } = this;
-    let endTheCall: (() => void) | null = null;
+    const { press } = answer;
     this.unanswered = null;
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       if (anSosKeepsThemHere() || isTheWayInClosed(this.store)) return;
       const channel = this.noticed?.invitationId === press.invitationId ? this.noticed.channelName : '';
-      endTheCall = await agreeToEndTheCall(channel, askToEndTheCall);
-      if (!endTheCall || visit.isOver) return;
+      answer.endTheCall ??= await agreeToEndTheCall(channel, askToEndTheCall);
+      if (!answer.endTheCall || visit.isOver) return;
       JoinUnderWay.begins(visit, press);
     }
     const telling = InvitePress.tellTheServer(press, this.service, this.store);
@@ -141,32 +143,33 @@ export class InvitationWatch {
     // A join that did not get through is offered again, for as long as the invitation stands.
     if (outcome === 'taken') {
       this.seen.add(press.invitationId);
-      endTheCall?.();
+      answer.endTheCall?.();
     } else if (!visit.isOver) {
-      if (outcome === 'unreachable') this.unanswered = { press, pressedAt };
+      if (outcome === 'unreachable') this.unanswered = answer;
       sayWhyNotJoined(visit, outcome);
     }
   }
 
   /** Nothing is pending any more, so the colleague may have read that they come. */
-  private async goOnWith({ press, pressedAt }: UnansweredJoin): Promise<void> {
-    if (this.visit.isOver || ago(pressedAt) > goesOnWithin) return;
-    await this.answer(press, pressedAt);
+  private async goOnWithTheirJoin(): Promise<void> {
+    const { unanswered } = this;
+    if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin) return;
+    if (this.visit.isOver) return;
+    await this.answer(unanswered);
     if (!this.visit.isOver) await this.takeUpPresses();
   }
 
   private async showWhatCame(): Promise<void> {
     const { invite, reachable } = await this.service.incomingOrUnreachable();
     if (!reachable) return;
-    const { unanswered } = this;
-    this.unanswered = null;
     this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') {
       this.nothingIsPending.next();
       this.takeTheCardBack();
       await notices.takeDown(this.store);
-      return unanswered ? this.goOnWith(unanswered) : undefined;
+      return this.goOnWithTheirJoin();
     }
+    this.unanswered = null;
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
     const turn = turnOf('invitation');
