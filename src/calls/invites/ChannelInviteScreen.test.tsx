@@ -12,6 +12,7 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
@@ -104,8 +105,16 @@ it.each<[string, FakeAnswer]>([
   // They may leave it at that, and the next page must not join for them.
   expect(Unfinished.of(app.visit).all('unfinished_join')).toEqual([]);
   app.answer = () => answerWith({ ...json, status: 'accepted' });
-  if (way.startsWith('asks')) isSettled.next();
-  else join();
+  if (way.startsWith('asks')) {
+    const asked = app.asked.length;
+    // Their channel must not go from under them in mid-sentence.
+    OnTheAir.instance.hold('a', 'microphoneOpen');
+    onTestFinished(() => OnTheAir.instance.hold('a', null));
+    await act(async () => isSettled.next());
+    expect(app.asked).toHaveLength(asked);
+    OnTheAir.instance.hold('a', null);
+    isSettled.next();
+  } else join();
   await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
 });
 

@@ -17,6 +17,7 @@ import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
 import { askToEndTheCall } from '../askToEndTheCall.ts';
+import { turnOf } from '../interruptions/turnOf.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
@@ -71,8 +72,8 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   const settled = useEffectEvent(() => {
     // An answer that is given here closes the page by itself, and may have something to say.
     if (joining === 'not') close();
-    // The server may have taken it, and the colleague expects them.
-    if (joining === 'unanswered') void join();
+    // The server may have taken it, and the colleague expects them. Whoever speaks is left to finish.
+    if (joining === 'unanswered' && turnOf('invitation') !== 'later') void join();
   });
   useEffect(() => {
     const following = isSettled.subscribe(() => settled());

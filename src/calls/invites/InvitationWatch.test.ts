@@ -393,6 +393,20 @@ it.each([
   expect([pendingChannelJoin.value, said]).toEqual([joined, ['No answer came. Try again.']]);
 });
 
+it('takes nobody off their channel who speaks there since the answer to their "Join" was lost', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  onTestFinished(() => void vi.useRealTimers());
+  takesTheJoinWithoutAnAnswer(invitation);
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  OnTheAir.instance.hold('a', 'microphoneOpen');
+  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  const watch = await watching();
+  expect(pendingChannelJoin.value).toBeNull();
+  OnTheAir.instance.hold('a', null);
+  await watch.look();
+  expect(pendingChannelJoin.value).toBe('12');
+});
+
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
   ActiveCallGuard.instance.connected('7');
   onTestFinished(() => ActiveCallGuard.instance.reset());

@@ -150,11 +150,11 @@ export class InvitationWatch {
     }
   }
 
-  /** Nothing is pending any more, so the colleague may have read that they come. */
+  /** Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish. */
   private async goOnWithTheirJoin(): Promise<void> {
     const { unanswered } = this;
     if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin) return;
-    if (this.visit.isOver) return;
+    if (this.visit.isOver || turnOf('invitation') === 'later') return;
     await this.answer(unanswered);
     if (!this.visit.isOver) await this.takeUpPresses();
   }
