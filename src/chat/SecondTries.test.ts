@@ -73,3 +73,23 @@ it('counts what has arrived or is over as that, however late another try of it f
   void press('5');
   expect(sent).toEqual(['1', '1', '3', '3', '5']);
 });
+
+it('keeps the key of a try that is still under way when another one of it is refused', async () => {
+  const tries = new SecondTries();
+  const sent: string[] = [];
+  const answers: ((result: ChatResult) => void)[] = [];
+  const press = (newKey: string) =>
+    tries.send<void>('a place', newKey, (key) => {
+      sent.push(key);
+      return new Promise((answer) => answers.push(answer));
+    });
+  const no = { kind: 'refused', why: 'other' } as const;
+  const [first, second] = [press('1'), press('2')];
+  answers[1]?.(no);
+  expect(await second).toEqual(no);
+  const third = press('3');
+  for (const answer of answers) answer(no);
+  await Promise.all([first, third]);
+  void press('4');
+  expect(sent).toEqual(['1', '1', '1', '4']);
+});

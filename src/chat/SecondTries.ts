@@ -5,6 +5,7 @@ import { type ChatResult, mayHaveArrived } from './ChatResult.ts';
 interface Sending {
   readonly key: string;
   readonly begunAt: number;
+  triesUnderWay: number;
   mayHaveArrived: boolean;
   /** The yes to one of its tries. What becomes of the others changes nothing. */
   arrived?: ChatResult<unknown>;
@@ -29,12 +30,17 @@ export class SecondTries {
   ): Promise<ChatResult<T>> {
     const before = this.undecided.get(what);
     const isTheSame = before !== undefined && ago(before.begunAt) < isTheSameFor;
-    const sending = isTheSame ? before : { key: newKey, begunAt: Date.now(), mayHaveArrived: false };
+    const sending = isTheSame
+      ? before
+      : { key: newKey, begunAt: Date.now(), triesUnderWay: 0, mayHaveArrived: false };
     this.undecided.set(what, sending);
+    sending.triesUnderWay++;
     const result = await send(sending.key);
+    sending.triesUnderWay--;
     if (result.kind === 'ok') sending.arrived = result;
     else sending.mayHaveArrived ||= mayHaveArrived(result);
-    const isDecided = sending.arrived || (result.kind === 'refused' && !sending.mayHaveArrived);
+    const isInDoubt = sending.mayHaveArrived || sending.triesUnderWay > 0;
+    const isDecided = sending.arrived || (result.kind === 'refused' && !isInDoubt);
     // They may mean a new one by now.
     if (isDecided && this.undecided.get(what) === sending) this.undecided.delete(what);
     const answer = result.kind === 'dropped' ? result : ((sending.arrived ?? result) as ChatResult<T>);
@@ -46,7 +52,7 @@ export class SecondTries {
 
   /** For what has arrived, where something that was sent with it has not: they are sent again together. */
   keep(what: string, key: string): void {
-    this.undecided.set(what, { key, begunAt: Date.now(), mayHaveArrived: true });
+    this.undecided.set(what, { key, begunAt: Date.now(), triesUnderWay: 0, mayHaveArrived: true });
   }
 
   /** For what is over: whoever sends that again means a new one. */
