@@ -206,6 +206,17 @@ describe('forwarding', () => {
     expect(keys.slice(2)).toEqual(keys.slice(0, 2));
   });
 
+  it('brings nothing twice when several are passed on again while the first of them hangs', async () => {
+    const hanging = chat.holdNextAnswer();
+    const first = forwardChosen(threadOf([]), [one, two], crew);
+    const answerTheFirst = await hanging;
+    await forwardChosen(threadOf([]), [one, two], crew);
+    answerTheFirst({ status: 502 });
+    await first;
+    const keys = sent().map(({ body }) => `${body.message_id} ${body.client_key}`);
+    expect([keys.length, new Set(keys).size]).toEqual([4, 2]);
+  });
+
   it('offers only where the account may write, and the channel only to somebody on one', async () => {
     const offered = () => forwardChoices(chat.visit)?.map(({ title }) => title);
     expect(offered()).toEqual(['One person', 'The team', 'The branch']);

@@ -48,20 +48,27 @@ async function forward(
   { conversation, name }: ForwardTarget,
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
-  const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
-  let someRefused = false;
   const tries = SecondTries.of(thread.visit);
-  const arrived = new Map<string, string>();
-  const failures: ChatFailure[] = [];
-  for (const message of messages) {
+  const sendOne = async (message: ChatMessage, before: Promise<unknown>) => {
     const { id } = message;
     const what = `forward ${id} ${keyOf(conversation)}`;
     let key = `fwd-${id}-${Date.now() * 1000}`;
     const result = await tries.send(what, key, async (firstKey) => {
       key = firstKey;
-      await linesBefore;
+      await before;
       return thread.chat.forward(conversation, id, key);
     });
+    return { message, what, key, result };
+  };
+  // Each has its key from the press on: they may be passed on again while the first of them hangs.
+  const sendings: ReturnType<typeof sendOne>[] = [];
+  const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();
+  for (const message of messages) sendings.push(sendOne(message, sendings.at(-1) ?? linesBefore));
+
+  let someRefused = false;
+  const arrived = new Map<string, string>();
+  const failures: ChatFailure[] = [];
+  for (const { message, what, key, result } of await Promise.all(sendings)) {
     if (result.kind === 'dropped') return;
     if (result.kind === 'ok') arrived.set(what, key);
     else failures.push(result);
