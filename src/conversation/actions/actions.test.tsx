@@ -217,6 +217,23 @@ describe('forwarding', () => {
     expect([keys.length, new Set(keys).size]).toEqual([4, 2]);
   });
 
+  it('brings nothing twice when several are passed on again while a later one hangs, and on purpose again later', async () => {
+    let answerTheSecond = (_: FakeAnswer) => {};
+    const second = new Promise<FakeAnswer>((answer) => {
+      answerTheSecond = answer;
+    });
+    const before = chat.answer;
+    chat.answer = (path, ...rest) => (sent().length === 2 ? second : before(path, ...rest));
+    const first = forwardChosen(threadOf([]), [one, two], crew);
+    await vi.waitFor(() => expect(sent()).toHaveLength(2));
+    await forwardChosen(threadOf([]), [one, two], crew);
+    answerTheSecond({ status: 502 });
+    await first;
+    await forwardChosen(threadOf([]), [one, two], crew);
+    const keys = sent().map(({ body }) => `${body.message_id} ${body.client_key}`);
+    expect([new Set(keys.slice(0, 4)).size, new Set(keys).size]).toEqual([2, 4]);
+  });
+
   it('offers only where the account may write, and the channel only to somebody on one', async () => {
     const offered = () => forwardChoices(chat.visit)?.map(({ title }) => title);
     expect(offered()).toEqual(['One person', 'The team', 'The branch']);

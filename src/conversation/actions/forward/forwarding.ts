@@ -58,7 +58,9 @@ async function forward(
       await before;
       return thread.chat.forward(conversation, id, key);
     });
-    return { message, what, key, result };
+    // Until all have arrived, they are sent again together.
+    if (result.kind === 'ok') tries.keep(what, key);
+    return { message, key, result };
   };
   // Each has its key from the press on: they may be passed on again while the first of them hangs.
   const sendings: ReturnType<typeof sendOne>[] = [];
@@ -66,20 +68,20 @@ async function forward(
   for (const message of messages) sendings.push(sendOne(message, sendings.at(-1) ?? linesBefore));
 
   let someRefused = false;
-  const arrived = new Map<string, string>();
+  const arrived: string[] = [];
   const failures: ChatFailure[] = [];
-  for (const { message, what, key, result } of await Promise.all(sendings)) {
+  for (const { message, key, result } of await Promise.all(sendings)) {
     if (result.kind === 'dropped') return;
-    if (result.kind === 'ok') arrived.set(what, key);
+    if (result.kind === 'ok') arrived.push(key);
     else failures.push(result);
     someRefused ||= result.kind === 'refused' && result.why === 'forbidden' && isNotToBeKept(message);
   }
 
-  const sent = arrived.size;
+  if (!failures.some(isUndecided)) for (const key of arrived) tries.forget(key);
+  const sent = arrived.length;
   const toasts = AppNotifications.instance;
   if (sent > 0) toasts.success(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { icon: Forward });
   if (failures.length > 0) {
-    if (failures.some(isUndecided)) for (const [what, key] of arrived) tries.keep(what, key);
     // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
     const restriction = failures.find(isTheirOwn);
     const why = wordsFor({ someRefused, noneSent: sent === 0 });
