@@ -86,10 +86,18 @@ it('keeps the key of a try that is still under way when another one of it is ref
   const no = { kind: 'refused', why: 'other' } as const;
   const [first, second] = [press('1'), press('2')];
   answers[1]?.(no);
-  expect(await second).toEqual(no);
+  expect(await second).toMatchObject(no);
   const third = press('3');
   for (const answer of answers) answer(no);
   await Promise.all([first, third]);
   void press('4');
   expect(sent).toEqual(['1', '1', '1', '4']);
+});
+
+it('does not say that it was not sent while an earlier try may still arrive', async () => {
+  const tries = new SecondTries();
+  const noNetwork = { kind: 'offline' } as const;
+  void tries.send<void>('a place', '1', () => new Promise(() => {}));
+  const again = await tries.send<void>('a place', '2', async () => noNetwork);
+  expect(again).toEqual({ ...noNetwork, mayHaveArrived: true, comesOnce: true });
 });

@@ -44,7 +44,7 @@ export class SecondTries {
     // They may mean a new one by now.
     if (isDecided && this.undecided.get(what) === sending) this.undecided.delete(what);
     const answer = result.kind === 'dropped' ? result : ((sending.arrived ?? result) as ChatResult<T>);
-    if (answer.kind === 'ok' || isDecided || !sending.mayHaveArrived) return answer;
+    if (answer.kind === 'ok' || isDecided || !isInDoubt) return answer;
     // They need a moment to read that, and to try again.
     const comesOnce = isTheSameFor - ago(sending.begunAt) > minute;
     return { ...answer, mayHaveArrived: true, ...(comesOnce && { comesOnce }) };
