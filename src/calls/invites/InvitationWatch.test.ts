@@ -400,11 +400,29 @@ it('takes nobody off their channel who speaks there since the answer to their "J
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
   OnTheAir.instance.hold('a', 'microphoneOpen');
   onTestFinished(() => OnTheAir.instance.hold('a', null));
-  const watch = await watching();
+  await watching();
   expect(pendingChannelJoin.value).toBeNull();
   OnTheAir.instance.hold('a', null);
+  // Not only with the next poll: they may have gone elsewhere by then.
+  await expect.poll(() => pendingChannelJoin.value).toBe('12');
+});
+
+it('tells the page of an invitation once more that nothing is pending when they have spoken', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  let told = 0;
+  const watch = new InvitationWatch(app.visit, app.store, (_, isSettled) => {
+    isSettled.subscribe(() => told++);
+    return new Promise(() => {});
+  });
+  watch.start(NEVER);
   await watch.look();
-  expect(pendingChannelJoin.value).toBe('12');
+  OnTheAir.instance.hold('a', 'microphoneOpen');
+  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  settle(server, invitation, 'accepted');
+  await watch.look();
+  expect(told).toBe(1);
+  OnTheAir.instance.hold('a', null);
+  await expect.poll(() => told).toBe(2);
 });
 
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {

@@ -153,8 +153,9 @@ export class InvitationWatch {
   /** Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish. */
   private async goOnWithTheirJoin(): Promise<void> {
     const { unanswered } = this;
-    if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin) return;
-    if (this.visit.isOver || turnOf('invitation') === 'later') return;
+    if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin || this.visit.isOver) return;
+    this.waitsForItsTurn = turnOf('invitation') === 'later';
+    if (this.waitsForItsTurn) return;
     await this.answer(unanswered);
     if (!this.visit.isOver) await this.takeUpPresses();
   }
@@ -164,6 +165,8 @@ export class InvitationWatch {
     if (!reachable) return;
     this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') {
+      // Its page may have a "Join" to go on with.
+      this.waitsForItsTurn = this.shown !== null && turnOf('invitation') === 'later';
       this.nothingIsPending.next();
       this.takeTheCardBack();
       await notices.takeDown(this.store);
