@@ -425,6 +425,20 @@ it('tells the page of an invitation once more that nothing is pending when they 
   await expect.poll(() => told).toBe(2);
 });
 
+it('takes nobody off a channel that they have chosen since they pressed "Join"', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const watch = await watching();
+  vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async () => {
+    settle(server, invitation, 'accepted');
+    channel.goTo('11', 'Gate');
+    return 'unreachable';
+  });
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  await watch.look();
+  await watch.look();
+  expect([pendingChannelJoin.value, said]).toEqual([null, ['No answer came. Try again.']]);
+});
+
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
   ActiveCallGuard.instance.connected('7');
   onTestFinished(() => ActiveCallGuard.instance.reset());

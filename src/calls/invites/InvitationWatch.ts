@@ -65,7 +65,7 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
-  /** A "Join" of which nobody knows whether the server has taken it. */
+  /** A "Join" of which nobody knows whether the server has taken it, until they choose a channel themselves. */
   private unanswered: TheirAnswer | null = null;
   /** On its page. */
   private shown: ChannelInvite | null = null;
@@ -87,6 +87,14 @@ export class InvitationWatch {
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
     const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn !== 'later' && this.waitsForItsTurn));
     this.visit.add(turnsOf('invitation').subscribe((turn) => turn === 'later' && this.takeTheCardBack()));
+    const { state } = getIt.get(SocketBloc);
+    const chosen = state.pipe(filter((now) => now.kind === 'SocketConnecting' && now.isTheirWish));
+    // They must not be taken from it again.
+    this.visit.add(
+      chosen.subscribe(() => {
+        this.unanswered = null;
+      }),
+    );
     const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
@@ -136,18 +144,17 @@ export class InvitationWatch {
       answer.endTheCall ??= await agreeToEndTheCall(channel, askToEndTheCall);
       if (!answer.endTheCall || visit.isOver) return;
       JoinUnderWay.begins(visit, press);
+      this.unanswered = answer;
     }
     const telling = InvitePress.tellTheServer(press, this.service, this.store);
     // A "no" may take long to get through.
     const outcome = press.action === 'invite-decline' ? 'taken' : await telling;
+    if (outcome !== 'unreachable') this.unanswered = null;
     // A join that did not get through is offered again, for as long as the invitation stands.
     if (outcome === 'taken') {
       this.seen.add(press.invitationId);
       answer.endTheCall?.();
-    } else if (!visit.isOver) {
-      if (outcome === 'unreachable') this.unanswered = answer;
-      sayWhyNotJoined(visit, outcome);
-    }
+    } else if (!visit.isOver) sayWhyNotJoined(visit, outcome);
   }
 
   /** Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish. */
