@@ -15,8 +15,11 @@ export async function agreeToEndTheCall(
   if (canStartCall) return () => {};
   if (!(await ask(channel || t('ptt.aChannel')))) return null;
   return () => {
+    const current = ActiveCallGuard.instance.callId;
+    // Of another call they are asked on their way, and may stay on it.
+    if (current !== null && current !== callId) return;
     OneVoicePath.instance.forgetTheChannelLeft();
     // The server may take its time to hear of it. The voice is free at once.
-    if (ActiveCallGuard.instance.callId === callId) void OngoingCall.instance.hangUp();
+    if (current !== null) void OngoingCall.instance.hangUp();
   };
 }
