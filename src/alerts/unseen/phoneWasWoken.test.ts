@@ -7,7 +7,9 @@ import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { pause } from '../../network/pause.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { phoneWasWoken } from './phoneWasWoken.ts';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
@@ -41,6 +43,20 @@ it.each<[kind: string, title: string, goesAfter?: number]>([
     here.shade.clear();
     await woken('11', kind);
     expect(titles()).toEqual([]);
+  },
+);
+
+it.each(['message', 'broadcast'])(
+  "tells an alarm in the branch's words once the server is back, in place of the own words for a %s",
+  async (kind) => {
+    const { answer } = here.api;
+    here.api.answer = () => noNetwork;
+    await woken('11', kind, { message_id: '5' });
+    here.api.answer = answer;
+    events = [{ wake_id: 11, kind, title: 'Evacuate', data: { message_id: 5, emergency_alert: { id: 3 } } }];
+    for (const _ of [1, 2]) await announceWhatWasMissed(new WakeServiceClient(prefs()));
+    expect(titles()).toEqual(['Evacuate']);
+    expect(LocalNotifications.show).toHaveBeenCalledTimes(2);
   },
 );
 

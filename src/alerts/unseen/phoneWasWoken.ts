@@ -105,20 +105,23 @@ async function followTheInvitation(store: Store): Promise<boolean> {
 async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClient): Promise<void> {
   const { wakeId: id, kind } = push;
   const { answered, store } = client;
+  const isSos = kind === 'sos';
   // Nobody who calls for help waits for an answer.
-  const isHeld = kind === 'sos' ? null : await client.stillHolds(id, kind);
+  const isHeld = isSos ? null : await client.stillHolds(id, kind);
   const isOwn = isOfThisAccount(isHeld, store);
-  const isNews = isOwn ? await answered.claim(id) : !answered.wasAnswered(id);
+  // Nobody has read the words of anything else, which may be an alarm of the branch.
+  const claim = () => (isSos ? answered.claim(id) : answered.claimWithoutWords(id));
+  const isNews = isOwn ? await claim() : !answered.wasAnswered(id);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
   if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
   const alert = PhoneWakeMessage.asPlainAlert(push);
   // Whether an SOS is over, this account's server doesn't know by the number of another's.
-  const isAskedAbout = isOwn || kind !== 'sos';
+  const isAskedAbout = isOwn || !isSos;
   if (await SystemNotices.instance.show(isAskedAbout ? alert : { ...alert, wakeId: '' })) {
     return trace(`showed #${id} in our own words`);
   }
   trace(`could not show #${id}`);
-  if (isOwn) await answered.giveBack(id);
+  if (isOwn && isSos) await answered.giveBack(id);
 }
