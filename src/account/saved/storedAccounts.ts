@@ -10,6 +10,8 @@ export const storedAccounts = {
   read: (store: SharedPrefsStorageService): AccountProfileEntity[] =>
     readStoredList(store.getStringValue(storageKey), AccountProfileModel.fromJson),
 
+  areSeveral: (store: SharedPrefsStorageService): boolean => storedAccounts.read(store).length > 1,
+
   write: (store: SharedPrefsStorageService, accounts: readonly AccountProfileEntity[]): Promise<void> =>
     store.setStringValue(storageKey, JSON.stringify(accounts.map(AccountProfileModel.toJson))),
 };

@@ -7,6 +7,7 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { pause } from '../../network/pause.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
@@ -107,4 +108,28 @@ it.each([
   arrivals.next({ wake_id: String(id), kind: 'sos', from_user_id });
   await vi.waitFor(() => expect(posted).toEqual([atFirst]), 4000);
   await vi.waitFor(() => expect(posted).toEqual([atFirst, 'Mei Chen needs help']), 4000);
+});
+
+it.each([
+  ["is told though this account's server has passed its number", 2, ['Somebody needs help']],
+  ['is over where there is no other account', 1, []],
+])('an SOS by push that the server does not list %s', async (_what, accounts, told) => {
+  const { store } = await alertsInTest();
+  getIt.lazySingleton(LiveStateService, () => new LiveStateService());
+  const arrivals = new Subject<Record<string, unknown>>();
+  vi.spyOn(pushChannel, 'arrivals', 'get').mockReturnValue(arrivals);
+  const raise = vi.spyOn(AlertCentre.instance, 'raise').mockResolvedValue();
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  const profiles = ['a', 'b'].slice(0, accounts).map((id) => ({ id, server_id: id }));
+  await store.setStringValue('account_profiles', JSON.stringify(profiles));
+  const { answered } = new WakeServiceClient(store);
+  await answered.startAt(400);
+
+  const listing = vi.spyOn(WakeServiceClient.prototype, 'stillHolds');
+  arrivals.next({ wake_id: '407', kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
+  await vi.waitFor(() => expect(listing).toHaveResolved());
+  arrivals.next({ wake_id: '7', kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
+  await pause(300);
+  expect(raise.mock.calls.map(([{ title }]) => title)).toEqual([...told, ...told]);
 });

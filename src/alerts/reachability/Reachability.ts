@@ -1,4 +1,5 @@
 import { auditTime, filter, Subscription, skip } from 'rxjs';
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
@@ -72,16 +73,18 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   if (!push || !PhoneWakeMessage.stillWorthShowing(push)) return;
   const { wakeId, kind } = push;
   const client = new WakeServiceClient(prefs());
+  const isAnswered = () => client.answered.wasPushAnswered(push);
   let isHeld: boolean | null = null;
   const asking = async () => {
     await catchUp();
     // It may have shared a run that had asked before this event was listed.
-    if (!client.answered.wasAnswered(wakeId)) await catchUp();
-    if (kind === 'sos' && !client.answered.wasAnswered(wakeId))
-      isHeld = await client.stillHolds(wakeId, kind);
+    if (!isAnswered()) await catchUp();
+    if (kind === 'sos' && !isAnswered()) isHeld = await client.stillHolds(wakeId, kind);
   };
   await quietly(asking, kind === 'sos' ? anSosWaitsFor : undefined);
-  if (kind !== 'sos' || isHeld === false || client.answered.wasAnswered(wakeId)) return;
+  // Another account's SOS is not held here either.
+  const isOver = isHeld === false && !storedAccounts.areSeveral(prefs());
+  if (kind !== 'sos' || isOver || isAnswered()) return;
   const isOwn = isOfThisAccount(isHeld, prefs());
   if (isOwn && !(await client.answered.claim(wakeId))) return;
   const alert = PhoneWakeMessage.asPlainAlert(push);

@@ -169,14 +169,23 @@ const saveTwoAccounts = () =>
     ]),
   );
 
-it("tells no old news again when another account's server pushes a lower number", async () => {
-  await saveTwoAccounts();
-  await new AnsweredOnce(prefs()).forget();
-  await new AnsweredOnce(prefs()).startAt(400, 0);
-  events = [{ wake_id: 30, kind: 'broadcast', title: 'Told long ago', body: 'At six' }];
-  await woken('7', 'sos');
-  expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Somebody needs help'], 400]);
-});
+it.each(['7', '400'])(
+  "tells an SOS that another account's server pushed as #%s, and no old news with it",
+  async (id) => {
+    await saveTwoAccounts();
+    await new AnsweredOnce(prefs()).forget();
+    await new AnsweredOnce(prefs()).startAt(400);
+    events = [{ wake_id: 30, kind: 'broadcast', title: 'Told long ago', body: 'At six' }];
+    await woken(id, 'sos');
+    expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Somebody needs help'], 400]);
+
+  // One of their own account's that was told stays told.
+  here.shade.clear();
+  await new AnsweredOnce(prefs()).remember([390]);
+  await woken('390', 'sos');
+  expect(titles()).toEqual([]);
+  },
+);
 
 it.each(['call', 'invite', 'message', 'sos'])(
   "lets no %s that another account's server pushed silence an SOS of the same number",

@@ -4,6 +4,7 @@ import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
+import { atMost } from '../../host/atMost.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -41,9 +42,9 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   }
   const client = new WakeServiceClient(store);
   const { answered } = client;
-  if (kind !== 'call' && answered.wasAnswered(id)) return trace(`#${id} was already answered here`);
+  if (kind !== 'call' && answered.wasPushAnswered(push)) return trace(`#${id} was already answered here`);
   if (kind === 'call') await followTheCall(store);
-  const count = id < answered.place ? await whoseCount(push, client) : 'known';
+  const count = id <= answered.place ? await whoseCount(push, client) : 'known';
   if (count === 'begunAnew') {
     trace(`the mark was ahead of this server (${answered.place}); starting again below #${id}`);
     await answered.putBack(id - 1);
@@ -62,7 +63,7 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const announcing = announceWhatWasMissed(client);
   if (kind === 'sos') {
     await quietly(() => announcing, anSosWaitsFor);
-    if (!answered.wasAnswered(id)) await showInOurOwnWords(push, client);
+    if (!answered.wasPushAnswered(push)) await showInOurOwnWords(push, client);
   }
   const handled = await announcing;
   trace(`the catch-up showed ${handled.size} thing(s)`);
@@ -76,8 +77,9 @@ async function whoseCount(
   { wakeId, kind }: PhoneWakeMessage,
   client: WakeServiceClient,
 ): Promise<'begunAnew' | 'ofAnotherAccount'> {
-  const isOwn = isOfThisAccount(await client.stillHolds(wakeId, kind), client.store);
-  return isOwn ? 'begunAnew' : 'ofAnotherAccount';
+  const asking = client.stillHolds(wakeId, kind);
+  const isHeld = await (kind === 'sos' ? atMost(anSosWaitsFor, asking, null) : asking);
+  return isOfThisAccount(isHeld, client.store) ? 'begunAnew' : 'ofAnotherAccount';
 }
 
 async function followTheCall(store: Store): Promise<void> {
@@ -111,7 +113,7 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   const isOwn = isOfThisAccount(isHeld, store);
   // Nobody has read the words of anything else, which may be an alarm of the branch.
   const claim = () => (isSos ? answered.claim(id) : answered.claimWithoutWords(id));
-  const isNews = isOwn ? await claim() : !answered.wasAnswered(id);
+  const isNews = isOwn ? await claim() : !answered.wasPushAnswered(push);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
   if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);

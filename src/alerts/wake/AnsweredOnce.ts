@@ -1,8 +1,10 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
+import type { PhoneWakeMessage } from './PhoneWakeMessage.ts';
 
 const keys = {
   cursor: 'wake_cursor',
@@ -64,6 +66,15 @@ export class AnsweredOnce {
 
   wasAnswered(wakeId: number): boolean {
     return wakeId >= 1 && (this.claimedHere.has(wakeId) || this.isRecorded(wakeId));
+  }
+
+  /**
+   * A push names no account. Beside others, the floor says nothing of an SOS: this account's server listed none below it,
+   * and another's may not have counted that far.
+   */
+  wasPushAnswered({ wakeId, kind }: PhoneWakeMessage): boolean {
+    if (kind !== 'sos' || !storedAccounts.areSeveral(this.store)) return this.wasAnswered(wakeId);
+    return this.claimedHere.has(wakeId) || this.isRecordedItself(wakeId);
   }
 
   /** True for the one caller who may show the event. A store that fails holds no event back. */
@@ -185,11 +196,13 @@ export class AnsweredOnce {
   }
 
   private isRecorded(wakeId: number): boolean {
-    if (!this.hasAPlace) return false;
-    const answered = this.store.getStringListValue(keys.answered);
-    return (
-      wakeId <= this.store.getIntValue(keys.floor) || answered.some((one) => parseInteger(one) === wakeId)
-    );
+    const isBelowTheFloor = this.hasAPlace && wakeId <= this.store.getIntValue(keys.floor);
+    return isBelowTheFloor || this.isRecordedItself(wakeId);
+  }
+
+  private isRecordedItself(wakeId: number): boolean {
+    const answered = this.hasAPlace ? this.store.getStringListValue(keys.answered) : [];
+    return answered.some((one) => parseInteger(one) === wakeId);
   }
 
   private write(wakeIds: number[]): Promise<void> {

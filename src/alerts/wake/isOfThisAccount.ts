@@ -6,5 +6,5 @@ import type { SharedPrefsStorageService as Store } from '../../storage/SharedPre
  * answered here, such a number would silence whatever this account's server gives it to.
  */
 export function isOfThisAccount(isHeldByItsServer: boolean | null, store: Store): boolean {
-  return isHeldByItsServer ?? storedAccounts.read(store).length <= 1;
+  return isHeldByItsServer ?? !storedAccounts.areSeveral(store);
 }
