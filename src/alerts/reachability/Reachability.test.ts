@@ -8,6 +8,7 @@ import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { pause } from '../../network/pause.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
@@ -132,4 +133,5 @@ it.each([
   arrivals.next({ wake_id: '7', kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
   await pause(300);
   expect(raise.mock.calls.map(([{ title }]) => title)).toEqual([...told, ...told]);
+  expect(raise.mock.calls.every(([alert]) => !NoticeRoute.leadsToAMessage(alert))).toBe(true);
 });

@@ -87,9 +87,8 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   if (kind !== 'sos' || isOver || isAnswered()) return;
   const isOwn = isOfThisAccount(isHeld, prefs());
   if (isOwn && !(await client.answered.claim(wakeId))) return;
+  if (!isOwn) return centre.raise(PhoneWakeMessage.asSosOfAnyAccount(push));
   const alert = PhoneWakeMessage.asPlainAlert(push);
-  // On another account's server, the same id is somebody else.
-  if (!isOwn) return centre.raise({ ...alert, wakeId: '' });
   const caller = DirectoryNames.instance.nameOr('', alert.actorUserId);
   await centre.raise({ ...alert, ...callForHelp(caller, alert.body) });
 }

@@ -6,6 +6,7 @@ import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { pause } from '../../network/pause.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
@@ -179,13 +180,21 @@ it.each(['7', '400'])(
     await woken(id, 'sos');
     expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Somebody needs help'], 400]);
 
-  // One of their own account's that was told stays told.
-  here.shade.clear();
-  await new AnsweredOnce(prefs()).remember([390]);
-  await woken('390', 'sos');
-  expect(titles()).toEqual([]);
+    // One of their own account's that was told stays told.
+    here.shade.clear();
+    await new AnsweredOnce(prefs()).remember([390]);
+    await woken('390', 'sos');
+    expect(titles()).toEqual([]);
   },
 );
+
+it("leads from another account's SOS to no chat with whoever has the caller's number here", async () => {
+  await saveTwoAccounts();
+  await woken('11', 'sos', { scope: 'private', from_user_id: '7', message_id: '5' });
+  expect([...here.shade.values()].map(({ payload = '' }) => NoticeRoute.decode(payload)?.target)).toEqual([
+    'talkScreen',
+  ]);
+});
 
 it.each(['call', 'invite', 'message', 'sos'])(
   "lets no %s that another account's server pushed silence an SOS of the same number",

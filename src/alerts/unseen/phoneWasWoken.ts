@@ -118,10 +118,9 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
-  const alert = PhoneWakeMessage.asPlainAlert(push);
-  // Whether an SOS is over, this account's server doesn't know by the number of another's.
-  const isAskedAbout = isOwn || !isSos;
-  if (await SystemNotices.instance.show(isAskedAbout ? alert : { ...alert, wakeId: '' })) {
+  const { asPlainAlert, asSosOfAnyAccount } = PhoneWakeMessage;
+  const alert = isOwn || !isSos ? asPlainAlert(push) : asSosOfAnyAccount(push);
+  if (await SystemNotices.instance.show(alert)) {
     return trace(`showed #${id} in our own words`);
   }
   trace(`could not show #${id}`);

@@ -63,4 +63,14 @@ export const PhoneWakeMessage = {
       scope: readChatScope(text(ids.scope)),
     });
   },
+
+  /**
+   * For an SOS that may be another account's. On this one's server, its number is another event, and its conversation may
+   * be that with somebody else: it leads to none.
+   */
+  asSosOfAnyAccount: (push: PhoneWakeMessage): AppAlert => ({
+    ...PhoneWakeMessage.asPlainAlert(push),
+    wakeId: '',
+    scope: null,
+  }),
 };
