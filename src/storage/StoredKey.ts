@@ -39,6 +39,7 @@ type PlainName =
   | 'calls_on_channel'
   | 'calls_on_channel_on_server'
   | 'calls_on_channel_to_tell'
+  | 'channel_invite_answered_last'
   | `channel_invite_notice_${'owner' | 'payload' | 'raised_at' | 'title'}`
   | 'channel_invite_pending_action'
   | 'channel_invite_pending_join'

@@ -13,7 +13,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { isSwitchedOn } from '../../ui/sounds/SfxCue.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
-import { InvitePress, pendingActionKey } from './InvitePress.ts';
+import { answeredLastKey, InvitePress, pendingActionKey } from './InvitePress.ts';
 
 const notificationId = 4711;
 const payloadStart = 'invite|';
@@ -52,29 +52,32 @@ export class ChannelInviteNotifications {
   readonly pressed = new BehaviorSubject<string | null>(null);
   /** An alert and the watch may bring the same invitation before either has written it down. */
   private askedLast = 0;
-  private answeredLast = 0;
 
   /** False when it is not shown. */
   async show(invite: ChannelInvite, store = prefs()): Promise<boolean> {
     if (invite.status !== 'pending') return false;
     const title = NoticeWords.format('notice.invite.title', { channel: invite.channelName });
     const body = NoticeWords.format('notice.invite.text', { name: invite.inviterName });
-    return this.ask({ ...invite, title, body }, store, this.answeredLast);
+    return this.ask({ ...invite, title, body }, store, store.getStringValue(answeredLastKey));
   }
 
   /** For an alert, which may come later than the answer to the invitation. */
   showAsked(asked: Asked, store = prefs()): Promise<boolean> {
-    return this.ask(asked, store, 0);
+    return this.ask(asked, store, null);
   }
 
   /**
    * The app, the call watch and a push may bring one invitation in the same moment: only the first chimes, and none asks
-   * again after the answer to it. `answered` is the invitation whose answer was known before this one was brought.
+   * again after the answer to it. `answered` is the invitation whose answer was known before this one was brought: a
+   * join that did not get through is offered again.
    */
-  private ask(asked: Asked, store: SharedPrefsStorageService, answered: number): Promise<boolean> {
+  private ask(asked: Asked, store: SharedPrefsStorageService, answered: string | null): Promise<boolean> {
     return oneAtATime(async () => {
       await store.reload();
-      const isAnswered = asked.invitationId === this.answeredLast && answered !== this.answeredLast;
+      const id = asked.invitationId;
+      const latest = store.getStringValue(answeredLastKey);
+      const isAnswered =
+        latest === String(id) && (answered !== latest || InvitePress.waiting(store)?.invitationId === id);
       return !isAnswered && this.raise(asked, store);
     });
   }
@@ -135,7 +138,8 @@ export class ChannelInviteNotifications {
     const isTheLatest = !isAnswered || InvitePress.isAnAnswer({ action });
     const writing = isTheLatest && write(store, [[pendingActionKey, press]]);
     const latest = InvitePress.waiting(store);
-    if (latest && InvitePress.isAnAnswer(latest)) this.answeredLast = latest.invitationId;
+    if (latest && InvitePress.isAnAnswer(latest))
+      await write(store, [[answeredLastKey, String(latest.invitationId)]]);
     await writing;
     await this.takeDown(store);
     this.pressed.next(press);

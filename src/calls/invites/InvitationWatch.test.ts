@@ -188,6 +188,25 @@ it('asks nobody again who answers while other roads are about to show the same i
   expect(ChannelInviteNotifications.standingRightNow(app.store)).toBe(false);
 });
 
+it('asks nobody again who said no on another page, be the server told of it yet or not', async () => {
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const asked = { invitationId: id, channelId: '12', title: 'Valley team', body: 'Amara asks for you.' };
+  const { invite } = await new ChannelInvitesService(app).incomingOrUnreachable();
+  const [push, press, watch] = [1, 2, 3].map(() => new ChannelInviteNotifications());
+  await push?.showAsked(asked, app.store);
+  await press?.takePress(`invite|${id}|12`, 'invite-decline', app.store);
+  expect(await watch?.showAsked(asked, app.store)).toBe(false);
+  expect(await watch?.show(invite ?? expect.fail(), app.store)).toBe(false);
+  const no = InvitePress.waiting(app.store) ?? expect.fail();
+  expect(await InvitePress.tellTheServer(no, new ChannelInvitesService(), app.store)).toBe('taken');
+  expect(await watch?.showAsked(asked, app.store)).toBe(false);
+  expect([notice, vi.mocked(CorvaneRinger.chime).mock.calls.length]).toEqual([null, 1]);
+
+  // To the next account, the same number means another invitation.
+  await forgetInvitations(app.store);
+  expect(await watch?.showAsked(asked, app.store)).toBe(true);
+});
+
 it('vibrates once in place of the chime where sounds are off', async () => {
   appLifecycle.next('hidden');
   await app.store.setBoolValue('sounds', false);

@@ -8,6 +8,9 @@ export const pendingActionKey = 'channel_invite_pending_action';
 /** The channel of an invitation that was accepted by a press, until the app goes onto it. */
 export const pendingJoinKey = 'channel_invite_pending_join';
 
+/** The invitation that was answered last on a notification, also once the server knows. */
+export const answeredLastKey = 'channel_invite_answered_last';
+
 /** A press on an invitation's notification. */
 export interface InvitePress {
   /** `invite-join` or `invite-decline`; anything else asks to see the invitation. */

@@ -1,6 +1,6 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
-import { pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { answeredLastKey, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 /** To the next account, the same ids would mean another invitation and another channel. */
@@ -9,6 +9,7 @@ export async function forgetInvitations(store: SharedPrefsStorageService): Promi
   await Promise.all([
     store.removeKey(pendingActionKey),
     store.removeKey(pendingJoinKey),
+    store.removeKey(answeredLastKey),
     ChannelInviteNotifications.instance.takeDown(store),
   ]);
 }
