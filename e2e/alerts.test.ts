@@ -15,11 +15,11 @@ import { turn } from './visibility.ts';
 
 const here = practice();
 
-/** Of each showing, also of one that replaced another, unless nobody heard of it a second time. */
+/** Of each showing, also of one that replaced another, but for an SOS that was shown anew without a sound. */
 const postedOn = (host: PracticeHost) =>
   host
     .told('corvane/notifications', 'show')
-    .filter(({ alertsOnlyOnce }) => !alertsOnlyOnce)
+    .filter(({ alertsOnlyOnce, category }) => !(alertsOnlyOnce && category === 'alarm'))
     .map(({ title }) => title);
 const notice = (title: string) =>
   wakes(here.server, 'amara', { kind: 'broadcast', title, body: 'At the gate.' });

@@ -29,17 +29,19 @@ function manner(
 ): Omit<LocalNotification, 'id' | 'title'> {
   const { emergency, emergencyFelt, emergencyAlerts, broadcasts, workAlerts, messages } = noticeChannels;
   if (alert.emergencyAlert) return { channel: emergencyAlerts, priority: 'max', showsWholeBody: true };
+  // In the place of "You have a new message", its own words are no other news. A notice may come again, with a later end.
+  const alertsOnlyOnce = !alert.noticeId;
   switch (alert.kind) {
     case 'emergency': {
       const channel = soundsForAnSos ? emergency : emergencyFelt;
       return { channel, priority: 'max', category: 'alarm', fullScreen: true, showsWholeBody: true };
     }
     case 'broadcast':
-      return { channel: broadcasts, priority: 'high', group: 'corvane.notices' };
+      return { channel: broadcasts, priority: 'high', group: 'corvane.notices', alertsOnlyOnce };
     case 'message':
       return hasWorkAlerts && (alert.actorUserId ?? 0) < 1
-        ? { channel: workAlerts, priority: 'high', group: 'corvane.work_alerts' }
-        : { channel: messages, priority: 'high', group: 'corvane.messages' };
+        ? { channel: workAlerts, priority: 'high', group: 'corvane.work_alerts', alertsOnlyOnce }
+        : { channel: messages, priority: 'high', group: 'corvane.messages', alertsOnlyOnce };
     default:
       // An invitation runs out after a minute, and nothing else would withdraw this one then.
       return { channel: messages, priority: 'high', ...(alert.isInvite && { timeoutMs: 60_000 }) };

@@ -149,7 +149,6 @@ type PlainName =
   | 'wake_cursor_owner'
   | 'wake_floor'
   | 'wake_left_to_toasts'
-  | 'wake_told_without_words'
   | 'wake_yet_to_see'
   | 'whisper'
   | 'whisper_on_server'

@@ -26,6 +26,15 @@ beforeEach(async () => {
 });
 
 const titles = () => [...here.shade.values()].map(({ title }) => title);
+/** The title of each notification that sounded: one that takes the place of another may be silent. */
+const heard = () => {
+  const ids = new Set<number>();
+  return vi.mocked(LocalNotifications.show).mock.calls.flatMap(([{ id, title, alertsOnlyOnce }]) => {
+    const isSilent = alertsOnlyOnce && ids.has(id);
+    ids.add(id);
+    return isSilent ? [] : title;
+  });
+};
 const woken = (wake_id: string, kind: string, more = {}) =>
   phoneWasWoken({ wake_id, kind, ...more }, prefs());
 
@@ -41,23 +50,40 @@ it.each<[kind: string, title: string, goesAfter?: number]>([
     here.api.answer = () => noNetwork;
     await woken('11', kind);
     expect([...here.shade.values()].map((one) => [one.title, one.timeoutMs])).toEqual([[title, goesAfter]]);
-    here.shade.clear();
     await woken('11', kind);
-    expect(titles()).toEqual([]);
+    expect([titles(), heard()]).toEqual([[title], [title]]);
   },
 );
 
-it.each(['message', 'broadcast'])(
-  "tells an alarm in the branch's words once the server is back, in place of the own words for a %s",
-  async (kind) => {
+const alarm = { emergency_alert: { id: 3 } };
+it.each<[what: string, kind: string, data: object, stands: string, sounds: string[]]>([
+  ["the branch's alarm", 'message', alarm, 'Evacuate', ['You have a new message', 'Evacuate']],
+  ["the branch's alarm to all", 'broadcast', alarm, 'Evacuate', ['A notice from your branch', 'Evacuate']],
+  ['a message without another sound', 'message', {}, 'Evacuate', ['You have a new message']],
+  [
+    'a notice, which may come again with a later end,',
+    'broadcast',
+    { notice_id: '9' },
+    'Evacuate',
+    ['A notice from your branch', 'Evacuate'],
+  ],
+  [
+    'no invitation a second time',
+    'invite',
+    { invitation_id: 4 },
+    "You're invited to a channel",
+    ["You're invited to a channel"],
+  ],
+])(
+  'tells %s in its own words once the server is back, in place of the plain ones',
+  async (_what, kind, data, stands, sounds) => {
     const { answer } = here.api;
     here.api.answer = () => noNetwork;
     await woken('11', kind, { message_id: '5' });
     here.api.answer = answer;
-    events = [{ wake_id: 11, kind, title: 'Evacuate', data: { message_id: 5, emergency_alert: { id: 3 } } }];
+    events = [{ wake_id: 11, kind, title: 'Evacuate', data: { message_id: 5, ...data } }];
     for (const _ of [1, 2]) await announceWhatWasMissed(new WakeServiceClient(prefs()));
-    expect(titles()).toEqual(['Evacuate']);
-    expect(LocalNotifications.show).toHaveBeenCalledTimes(2);
+    expect([titles(), heard()]).toEqual([[stands], sounds]);
   },
 );
 

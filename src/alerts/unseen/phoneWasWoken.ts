@@ -111,11 +111,12 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   // Nobody who calls for help waits for an answer.
   const isHeld = isSos ? null : await client.stillHolds(id, kind);
   const isOwn = isOfThisAccount(isHeld, store);
-  // Nobody has read the words of anything else, which may be an alarm of the branch.
-  const claim = () => (isSos ? answered.claim(id) : answered.claimWithoutWords(id));
-  const isNews = isOwn ? await claim() : !answered.wasPushAnswered(push);
+  // Nobody has read the words of a message, which may be an alarm of the branch: they are still to be told.
+  const isMessage = kind === 'message' || kind === 'broadcast';
+  const isClaimed = isOwn && !isMessage;
+  const isNews = isClaimed ? await answered.claim(id) : !answered.wasPushAnswered(push);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
-  if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
+  if (isMessage && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
   const { asPlainAlert, asSosOfAnyAccount } = PhoneWakeMessage;
@@ -124,5 +125,5 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
     return trace(`showed #${id} in our own words`);
   }
   trace(`could not show #${id}`);
-  if (isOwn && isSos) await answered.giveBack(id);
+  if (isClaimed) await answered.giveBack(id);
 }

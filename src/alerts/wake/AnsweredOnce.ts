@@ -13,7 +13,6 @@ const keys = {
   owner: 'wake_cursor_owner',
   leftToToasts: 'wake_left_to_toasts',
   yetToSee: 'wake_yet_to_see',
-  toldWithoutWords: 'wake_told_without_words',
 } as const;
 const mostAnswered = 300;
 /** Nobody reads more cards on their return. Beyond them, only emergencies are kept. */
@@ -86,18 +85,6 @@ export class AnsweredOnce {
     await this.change(async () => {
       isGranted = !this.isRecorded(wakeId);
       if (isGranted) await this.write([wakeId]);
-    });
-    return isGranted && this.isInForce;
-  }
-
-  /** True for the one caller who may say that something came. What it says is still to be told. */
-  async claimWithoutWords(wakeId: number): Promise<boolean> {
-    let isGranted = true;
-    await this.change(async () => {
-      const told = this.store.getStringListValue(keys.toldWithoutWords);
-      isGranted = !this.wasAnswered(wakeId) && !told.includes(String(wakeId));
-      const latest = [...told, String(wakeId)].slice(-mostAnswered);
-      if (isGranted) await this.store.setStringList(keys.toldWithoutWords, latest);
     });
     return isGranted && this.isInForce;
   }
