@@ -87,6 +87,17 @@ it.each<[what: string, kind: string, data: object, stands: string, sounds: strin
   },
 );
 
+it('tells a message in its own words at once where only the first question was lost', async () => {
+  const { answer } = here.api;
+  here.api.answer = (path) => {
+    if (path.includes('/wake/pending')) here.api.answer = answer;
+    return noNetwork;
+  };
+  events = [{ wake_id: 11, kind: 'message', title: 'Evacuate', data: { message_id: 5, ...alarm } }];
+  await woken('11', 'message', { message_id: '5' });
+  expect(heard()).toEqual(['Evacuate']);
+});
+
 it.each([
   ['has no number', 'x', 'sos', {}],
   ['has no kind', '11', ' ', {}],

@@ -110,6 +110,10 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   const isSos = kind === 'sos';
   // Nobody who calls for help waits for an answer.
   const isHeld = isSos ? null : await client.stillHolds(id, kind);
+  // The server is back, or was only asked too early: it has better words, and the call watch may be telling them.
+  if (isHeld && (await announceWhatWasMissed(client)).has(id)) {
+    return trace(`showed #${id} in the words this server used, at the second try`);
+  }
   const isOwn = isOfThisAccount(isHeld, store);
   // Nobody has read the words of a message, which may be an alarm of the branch: they are still to be told.
   const isMessage = kind === 'message' || kind === 'broadcast';
