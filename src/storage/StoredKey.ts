@@ -145,6 +145,7 @@ type PlainName =
   | 'upload_limit_mb'
   | 'video_size_choice'
   | 'wake_answered'
+  | 'wake_answered_calls'
   | 'wake_cursor'
   | 'wake_cursor_owner'
   | 'wake_floor'

@@ -48,7 +48,7 @@ export class AlertCentre {
     const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
     const answered = new AnsweredOnce(prefs());
     const id = wakeIdOf(event);
-    if (alert && (await answered.claim(id))) await this.raise(alert);
+    if (alert && (await answered.claim(id, event.kind))) await this.raise(alert);
   }
 
   /** What no notification shows while nobody looks is left for them to see. */

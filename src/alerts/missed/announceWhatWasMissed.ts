@@ -37,7 +37,7 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
   for (const event of events) {
     const id = wakeIdOf(event);
     // An invitation is not claimed: it may have to be asked about a second time.
-    const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id);
+    const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id, event.kind);
     if (!answered.isInForce) return handled;
     if (!isOurs) {
       trace(`#${id} was already answered here`);

@@ -86,7 +86,7 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const isOver = isHeld === false && !storedAccounts.areSeveral(prefs());
   if (kind !== 'sos' || isOver || isAnswered()) return;
   const isOwn = isOfThisAccount(isHeld, prefs());
-  if (isOwn && !(await client.answered.claim(wakeId))) return;
+  if (isOwn && !(await client.answered.claim(wakeId, kind))) return;
   if (!isOwn) return centre.raise(PhoneWakeMessage.asSosOfAnyAccount(push));
   const alert = PhoneWakeMessage.asPlainAlert(push);
   const caller = DirectoryNames.instance.nameOr('', alert.actorUserId);

@@ -217,11 +217,20 @@ it.each(['7', '400'])(
     await woken(id, 'sos');
     expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Somebody needs help'], 400]);
 
-    // One of their own account's that was told stays told.
+    // One of their own account's that was told stays told. Anything else of that number says nothing.
     here.shade.clear();
-    await new AnsweredOnce(prefs()).remember([390]);
-    await woken('390', 'sos');
+    await new AnsweredOnce(prefs()).claim(407, 'sos');
+    await woken('407', 'sos');
     expect(titles()).toEqual([]);
+    await new AnsweredOnce(prefs()).claim(408, 'message');
+    await woken('408', 'sos');
+    expect(titles()).toEqual(['Somebody needs help']);
+
+    // What could not be shown after all is told by its next push.
+    here.shade.clear();
+    await new AnsweredOnce(prefs()).giveBack(407);
+    await woken('407', 'sos');
+    expect(titles()).toEqual(['Somebody needs help']);
   },
 );
 

@@ -118,7 +118,7 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   // Nobody has read the words of a message, which may be an alarm of the branch: they are still to be told.
   const isMessage = kind === 'message' || kind === 'broadcast';
   const isClaimed = isOwn && !isMessage;
-  const isNews = isClaimed ? await answered.claim(id) : !answered.wasPushAnswered(push);
+  const isNews = isClaimed ? await answered.claim(id, kind) : !answered.wasPushAnswered(push);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
   if (isMessage && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);

@@ -10,11 +10,14 @@ const keys = {
   cursor: 'wake_cursor',
   floor: 'wake_floor',
   answered: 'wake_answered',
+  calls: 'wake_answered_calls',
   owner: 'wake_cursor_owner',
   leftToToasts: 'wake_left_to_toasts',
   yetToSee: 'wake_yet_to_see',
 } as const;
 const mostAnswered = 300;
+/** Each may silence another account's SOS of the same number, and is only kept for a push that comes late. */
+const mostCalls = 50;
 /** Nobody reads more cards on their return. Beyond them, only emergencies are kept. */
 const mostNewsToSee = 100;
 
@@ -68,23 +71,23 @@ export class AnsweredOnce {
   }
 
   /**
-   * A push names no account. Beside others, the floor says nothing of an SOS: this account's server listed none below it,
-   * and another's may not have counted that far.
+   * A push names no account. Where there are several, an SOS may be another's, whose server counts for itself: only an SOS
+   * of this very number answers it.
    */
   wasPushAnswered({ wakeId, kind }: PhoneWakeMessage): boolean {
     if (kind !== 'sos' || !storedAccounts.areSeveral(this.store)) return this.wasAnswered(wakeId);
-    return this.claimedHere.has(wakeId) || this.isRecordedItself(wakeId);
+    return !this.isAnothers && this.store.getStringListValue(keys.calls).includes(String(wakeId));
   }
 
   /** True for the one caller who may show the event. A store that fails holds no event back. */
-  async claim(wakeId: number): Promise<boolean> {
+  async claim(wakeId: number, kind: unknown): Promise<boolean> {
     if (wakeId < 1) return true;
     if (this.claimedHere.has(wakeId)) return false;
     this.claimedHere.add(wakeId);
     let isGranted = true;
     await this.change(async () => {
       isGranted = !this.isRecorded(wakeId);
-      if (isGranted) await this.write([wakeId]);
+      if (isGranted) await Promise.all([this.write([wakeId]), kind === 'sos' && this.writeCall(wakeId)]);
     });
     return isGranted && this.isInForce;
   }
@@ -120,12 +123,12 @@ export class AnsweredOnce {
   /** For a claim that came to nothing: the next catch-up may take the event. */
   giveBack(wakeId: number): Promise<void> {
     this.claimedHere.delete(wakeId);
-    return this.change(() => {
-      const answered = this.store.getStringListValue(keys.answered);
-      return this.store.setStringList(
-        keys.answered,
-        answered.filter((id) => id !== String(wakeId)),
-      );
+    return this.change(async () => {
+      const writing = [keys.answered, keys.calls].map((key) => {
+        const others = this.store.getStringListValue(key).filter((id) => id !== String(wakeId));
+        return this.store.setStringList(key, others);
+      });
+      await Promise.all(writing);
     });
   }
 
@@ -183,18 +186,21 @@ export class AnsweredOnce {
   }
 
   private isRecorded(wakeId: number): boolean {
-    const isBelowTheFloor = this.hasAPlace && wakeId <= this.store.getIntValue(keys.floor);
-    return isBelowTheFloor || this.isRecordedItself(wakeId);
-  }
-
-  private isRecordedItself(wakeId: number): boolean {
-    const answered = this.hasAPlace ? this.store.getStringListValue(keys.answered) : [];
-    return answered.some((one) => parseInteger(one) === wakeId);
+    if (!this.hasAPlace) return false;
+    const answered = this.store.getStringListValue(keys.answered);
+    return (
+      wakeId <= this.store.getIntValue(keys.floor) || answered.some((one) => parseInteger(one) === wakeId)
+    );
   }
 
   private write(wakeIds: number[]): Promise<void> {
     const answered = new Set([...this.store.getStringListValue(keys.answered), ...wakeIds.map(String)]);
     return this.store.setStringList(keys.answered, [...answered].slice(-mostAnswered));
+  }
+
+  private writeCall(wakeId: number): Promise<void> {
+    const calls = new Set([...this.store.getStringListValue(keys.calls), String(wakeId)]);
+    return this.store.setStringList(keys.calls, [...calls].slice(-mostCalls));
   }
 
   /**

@@ -63,7 +63,10 @@ it('grants an event to one of two copies, and keeps the accounts apart', async (
   const { store, client, catchUp, switchTo } = await start();
   await catchUp();
   const otherCopy = () => new AnsweredOnce(Object.create(store));
-  expect(await Promise.all([client.answered.claim(7), otherCopy().claim(7)])).toEqual([true, false]);
+  expect(await Promise.all([client.answered.claim(7, 'sos'), otherCopy().claim(7, 'sos')])).toEqual([
+    true,
+    false,
+  ]);
   await client.answered.remember(Array.from({ length: 300 }, (_, index) => 100 + index));
   expect([7, 100].map((id) => otherCopy().wasAnswered(id))).toEqual([false, true]);
 
@@ -72,7 +75,7 @@ it('grants an event to one of two copies, and keeps the accounts apart', async (
   await catchUp();
   await late.moveTo(500);
   expect(client.answered.place).toBe(0);
-  expect(await client.answered.claim(100)).toBe(true);
+  expect(await client.answered.claim(100, 'sos')).toBe(true);
 });
 
 it('reads the store once for all events that come while it is being read', async () => {
@@ -80,7 +83,7 @@ it('reads the store once for all events that come while it is being read', async
   await catchUp();
   const reading = vi.spyOn(store, 'reload');
   const ids = Array.from({ length: 100 }, (_, n) => 1000 + n);
-  expect(await Promise.all([...ids, ...ids].map((id) => client.answered.claim(id)))).toEqual(
+  expect(await Promise.all([...ids, ...ids].map((id) => client.answered.claim(id, 'message')))).toEqual(
     [true, false].flatMap((isGranted) => ids.map(() => isGranted)),
   );
   expect(reading).toHaveBeenCalledTimes(1);

@@ -47,7 +47,7 @@ export class WakeServiceClient {
       };
       const events = await this.unanswered();
       for (const event of events) {
-        if (await answered.claim(wakeIdOf(event))) raise(event);
+        if (await answered.claim(wakeIdOf(event), event.kind)) raise(event);
         else void nameWhoCalls(event);
       }
       if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
