@@ -7,7 +7,6 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
-import { pause } from '../../network/pause.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
@@ -128,10 +127,10 @@ it.each([
   await answered.startAt(400);
 
   const listing = vi.spyOn(WakeServiceClient.prototype, 'stillHolds');
-  arrivals.next({ wake_id: '407', kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
-  await vi.waitFor(() => expect(listing).toHaveResolved());
-  arrivals.next({ wake_id: '7', kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
-  await pause(300);
+  for (const wake_id of ['7', '407'])
+    arrivals.next({ wake_id, kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
+  // Where there is one account, nothing needs to be asked about a number that its server has passed.
+  await vi.waitFor(() => expect(listing).toHaveResolvedTimes(accounts), 4000);
   expect(raise.mock.calls.map(([{ title }]) => title)).toEqual([...told, ...told]);
   expect(raise.mock.calls.every(([alert]) => !NoticeRoute.leadsToAMessage(alert))).toBe(true);
 });
