@@ -42,8 +42,6 @@ export class VoiceRecorder {
     if (this.take) return true;
     const take: Take = { name: fileName, dropping: new AbortController() };
     this.take = take;
-    // Nothing is read aloud into the recording.
-    OnTheAir.instance.hold(this.holder, 'microphoneOpen');
     const began = await this.record(take).catch(() => false);
     if (this.take !== take) return false;
     if (!began) this.dispose();
@@ -69,6 +67,8 @@ export class VoiceRecorder {
 
   private async record(take: Take): Promise<boolean> {
     if (!(await mayUseTheMicrophone()) || this.take !== take) return false;
+    // Nothing is read aloud into the recording. The question may have stood for long, and calls ring meanwhile.
+    OnTheAir.instance.hold(this.holder, 'microphoneOpen');
     const [track] = (await navigator.mediaDevices.getUserMedia({ audio: asItSounds })).getAudioTracks();
     if (!track || this.take !== take) {
       track?.stop();
