@@ -2,6 +2,7 @@ import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { PlatformPermissions } from '../../../account/permissions/PlatformPermissions.ts';
 import { OnTheAir } from '../../../voice/OnTheAir.ts';
+import { VoicePlayback } from '../playing/VoicePlayback.ts';
 import { microphoneInTest } from './microphoneInTest.fixture.ts';
 import { VoiceRecorder } from './VoiceRecorder.ts';
 
@@ -36,5 +37,16 @@ it('keeps no call from ringing while the question for the microphone stands', as
   answer.next('granted');
   await pass(1000);
   expect([microphone.isOpen(), isHeld()]).toEqual([true, true]);
+  recorder.dispose();
+});
+
+it('pauses a voice message, which would be heard in the recording', async () => {
+  microphoneInTest();
+  const { state } = VoicePlayback.instance;
+  state.next({ ...state.value, playing: true });
+  const recorder = new VoiceRecorder();
+  void recorder.start('note.m4a');
+  await pass(1);
+  expect(state.value.playing).toBe(false);
   recorder.dispose();
 });
