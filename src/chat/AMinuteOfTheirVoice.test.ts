@@ -1,6 +1,8 @@
+import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
+import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
 import { AMinuteOfTheirVoice } from './AMinuteOfTheirVoice.ts';
@@ -9,7 +11,7 @@ import { voicesUnderWay } from './voicesUnderWay.ts';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
-async function afterACallForHelp() {
+function callForHelp() {
   const microphone = microphoneInTest();
   const visit = new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' });
   const upload = vi.spyOn(CustomerChatService.prototype, 'attachSosVoice');
@@ -17,11 +19,17 @@ async function afterACallForHelp() {
   const minute = new AMinuteOfTheirVoice(visit);
   const outcomes: string[] = [];
   minute.outcome.subscribe((outcome) => outcomes.push(outcome));
+  return { microphone, visit, upload, minute, outcomes };
+}
+
+async function afterACallForHelp() {
+  const made = callForHelp();
+  const { minute } = made;
   const began = Promise.all([minute.begin(0), minute.begin(7), minute.begin(8)]);
   await pass(500);
   expect(await began).toEqual([false, true, false]);
   expect(voicesUnderWay.value).toEqual([7]);
-  return { microphone, visit, upload, minute, outcomes };
+  return made;
 }
 
 it('ends by itself after a minute, and sends once', async () => {
@@ -52,16 +60,41 @@ it.each([
   },
 );
 
-it('sends what was said until the microphone went', async () => {
-  const { microphone, upload, outcomes } = await afterACallForHelp();
+type Made = ReturnType<typeof callForHelp>;
+
+it.each<[string, (made: Made) => void]>([
+  ['the microphone went', ({ microphone }) => microphone.unplug()],
+])('sends what was said until %s', async (_, end) => {
+  const made = await afterACallForHelp();
   await pass(12_300);
-  microphone.unplug();
+  end(made);
+  expect(made.microphone.isOpen()).toBe(false);
   await pass(1000);
-  expect(upload.mock.calls).toMatchObject([[7, { durationMs: 12_300 }]]);
-  expect(outcomes).toEqual(['sent']);
+  expect(made.upload.mock.calls).toMatchObject([[7, { durationMs: 12_300 }]]);
+  expect(made.outcomes).toEqual(['sent']);
 });
 
-it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknown]>([
+it.each<[string, boolean, (made: Made) => unknown]>([
+  ['while colleagues expect their voice', true, () => pass(110_000)],
+  ['later', false, () => pass(130_000)],
+  // Meanwhile no timer runs.
+  ['after the phone has slept', false, () => vi.setSystemTime(Date.now() + 600_000)],
+])('records whoever allows the microphone %s: %s', async (_, records, meanwhile) => {
+  const made = callForHelp();
+  const answer = new Subject<'granted'>();
+  made.microphone.status.mockResolvedValue('denied');
+  vi.spyOn(PlatformPermissions, 'request').mockReturnValue(firstValueFrom(answer));
+  const began = made.minute.begin(7);
+  await pass(1);
+  await meanwhile(made);
+  answer.next('granted');
+  await pass(1000);
+  expect([await began, made.microphone.isOpen()]).toEqual([records, records]);
+  await pass(61_000);
+  expect(made.upload).toHaveBeenCalledTimes(Number(records));
+});
+
+it.each<[string, (made: Made) => unknown]>([
   ['the server refuses', ({ upload }) => upload.mockResolvedValue({ kind: 'refused', why: 'other' })],
   ['no file came of it', ({ microphone }) => Object.assign(microphone, { canEncode: false })],
   ['the account goes', ({ visit }) => visit.end()],

@@ -2,12 +2,14 @@ import { BehaviorSubject, first, firstValueFrom, interval, Subject, Subscription
 import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { atMost } from '../host/atMost.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
 import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
 import { pause } from '../network/pause.ts';
 import { mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import { isVoiceExpected, voiceIsExpectedFor } from './isVoiceExpected.ts';
 import type { SosVoice } from './requests/callingForHelp.ts';
 import { voicesUnderWay } from './voicesUnderWay.ts';
 
@@ -55,9 +57,11 @@ export class AMinuteOfTheirVoice {
     const running = new Subscription(() => this.putTheRecorderAway());
     this.visit.add(running);
     this.isBeginning = true;
-    const began = await this.recorder.start(`sos-${messageId}.m4a`);
+    const pressedAt = Date.now();
+    const began = await atMost(voiceIsExpectedFor, this.recorder.start(`sos-${messageId}.m4a`), false);
     this.isBeginning = false;
-    if (!began || running.closed) {
+    // While the phone sleeps, no timer runs.
+    if (!began || running.closed || !isVoiceExpected({ pressedAt })) {
       running.unsubscribe();
       return false;
     }

@@ -1,7 +1,7 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { type Pressed, Unfinished } from '../../account/visit/Unfinished.ts';
+import { isVoiceExpected } from '../../chat/isVoiceExpected.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { isVoiceExpected } from './isVoiceExpected.ts';
 
 /** Then only their voice is missing. */
 const hasArrived = ({ what }: Pressed): boolean => what.messageId !== undefined;

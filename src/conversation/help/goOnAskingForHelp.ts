@@ -1,5 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { Pressed } from '../../account/visit/Unfinished.ts';
+import { isVoiceExpected } from '../../chat/isVoiceExpected.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
 import { readBool, readInt } from '../../host/readers.ts';
 import { readConversationId } from '../../messages/ConversationId.ts';
@@ -13,7 +14,6 @@ import {
   send,
   whileUnderWay,
 } from './askForHelp.tsx';
-import { isVoiceExpected } from './isVoiceExpected.ts';
 
 /** The page was killed before anybody was known to have heard, or before their voice was sent. */
 export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Promise<void> {
