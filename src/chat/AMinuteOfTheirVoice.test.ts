@@ -16,10 +16,11 @@ function callForHelp() {
   const visit = new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' });
   const upload = vi.spyOn(CustomerChatService.prototype, 'attachSosVoice');
   upload.mockResolvedValue({ kind: 'ok', value: undefined });
-  const minute = new AMinuteOfTheirVoice(visit);
+  const callIsUp = new Subject<void>();
+  const minute = new AMinuteOfTheirVoice(visit, callIsUp);
   const outcomes: string[] = [];
   minute.outcome.subscribe((outcome) => outcomes.push(outcome));
-  return { microphone, visit, upload, minute, outcomes };
+  return { microphone, visit, upload, callIsUp, minute, outcomes };
 }
 
 async function afterACallForHelp() {
@@ -64,6 +65,7 @@ type Made = ReturnType<typeof callForHelp>;
 
 it.each<[string, (made: Made) => void]>([
   ['the microphone went', ({ microphone }) => microphone.unplug()],
+  ['they spoke to somebody on a call', ({ callIsUp }) => callIsUp.next()],
 ])('sends what was said until %s', async (_, end) => {
   const made = await afterACallForHelp();
   await pass(12_300);
@@ -79,6 +81,7 @@ it.each<[string, boolean, (made: Made) => unknown]>([
   ['later', false, () => pass(130_000)],
   // Meanwhile no timer runs.
   ['after the phone has slept', false, () => vi.setSystemTime(Date.now() + 600_000)],
+  ['on a call that they have answered since', false, ({ callIsUp }) => callIsUp.next()],
 ])('records whoever allows the microphone %s: %s', async (_, records, meanwhile) => {
   const made = callForHelp();
   const answer = new Subject<'granted'>();

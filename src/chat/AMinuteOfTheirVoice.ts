@@ -1,4 +1,14 @@
-import { BehaviorSubject, first, firstValueFrom, interval, Subject, Subscription, take, timer } from 'rxjs';
+import {
+  BehaviorSubject,
+  first,
+  firstValueFrom,
+  interval,
+  type Observable,
+  Subject,
+  Subscription,
+  take,
+  timer,
+} from 'rxjs';
 import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -43,12 +53,15 @@ export class AMinuteOfTheirVoice {
   readonly outcome = new Subject<'sent' | 'later' | 'notSent' | 'unsure'>();
 
   private readonly visit: AccountVisit;
+  /** What they say on a call is meant for that one alone. */
+  private readonly callComesUp: Observable<unknown>;
   private readonly recorder = new VoiceRecorder();
   private isBeginning = false;
   private minute: Minute | null = null;
 
-  constructor(visit: AccountVisit) {
+  constructor(visit: AccountVisit, callComesUp: Observable<unknown>) {
     this.visit = visit;
+    this.callComesUp = callComesUp;
   }
 
   /** Whether it records now. */
@@ -56,6 +69,9 @@ export class AMinuteOfTheirVoice {
     if (this.isBeginning || this.minute || messageId < 1 || this.visit.isOver) return false;
     const running = new Subscription(() => this.putTheRecorderAway());
     this.visit.add(running);
+    running.add(
+      this.callComesUp.subscribe(() => (this.minute ? void this.stopEarly() : running.unsubscribe())),
+    );
     this.isBeginning = true;
     const pressedAt = Date.now();
     const began = await atMost(voiceIsExpectedFor, this.recorder.start(`sos-${messageId}.m4a`), false);

@@ -1,8 +1,10 @@
 import { createMemoryRouter } from 'react-router';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
@@ -82,6 +84,28 @@ it('says what "Try again" comes to once the session has ended, until it goes on 
   await account.killThePage();
   await vi.waitFor(() => expect(account.asked).toHaveLength(2));
   expect(takeBack).toHaveBeenCalledWith('help-waits');
+});
+
+it('records for everybody nothing that is said to whoever calls back, but goes on in a call that was up before', async () => {
+  const account = await AccountInTest.start();
+  Pages.follow(createMemoryRouter([{ path: '*' }]));
+  new LocationInTest().now = { latitude: 47, longitude: 11 };
+  vi.mocked(askQuestion).mockResolvedValue(true);
+  account.answer = () => answerWith({ id: 7 });
+  const microphone = microphoneInTest();
+  const { instance: guard } = ActiveCallGuard;
+  onTestFinished(() => guard.reset());
+  guard.connected('before');
+  void askForHelp({ scope: 'branch' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(microphone.isOpen()).toBe(true);
+  guard.ended('before');
+  guard.ringing('back');
+  expect(microphone.isOpen()).toBe(true);
+  guard.connected('back');
+  expect(microphone.isOpen()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(account.asked.map(({ path }) => path)).toEqual(['send', 'sos/voice']);
 });
 
 describe('after the page was killed', () => {

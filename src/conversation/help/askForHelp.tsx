@@ -1,9 +1,11 @@
+import { filter, skip } from 'rxjs';
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { Unfinished } from '../../account/visit/Unfinished.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -39,6 +41,12 @@ export interface SentCall {
 const toasts = AppNotifications.instance;
 /** A microphone that takes longer than this is waiting for its permission. */
 const microphoneOpensWithin = 3000;
+
+/** Not the one that they are on already. */
+const callComesUp = ActiveCallGuard.instance.busy.pipe(
+  skip(1),
+  filter((busy) => busy === 'inCall'),
+);
 
 /** The conversations in which a call is being asked about or sent, be it one that the page before has begun. */
 const underWay = perVisit(() => new Set<string>());
@@ -169,7 +177,7 @@ function sayThatItFailed(perhapsTold: boolean, mustBeAnswered: () => boolean): P
 
 export async function addTheirVoice(call: Call, sent: SentCall, isStillThere: () => boolean): Promise<void> {
   const { visit } = call;
-  const minute = new AMinuteOfTheirVoice(visit);
+  const minute = new AMinuteOfTheirVoice(visit, callComesUp);
   // Not the page's to tell: the upload may outlast it.
   minute.outcome.subscribe((outcome) => {
     if (outcome !== 'later') isDone(call);
