@@ -73,11 +73,11 @@ export class AMinuteOfTheirVoice {
       this.callComesUp.subscribe(() => (this.minute ? void this.stopEarly() : running.unsubscribe())),
     );
     this.isBeginning = true;
-    const pressedAt = Date.now();
+    const askedAt = Date.now();
     const began = await atMost(voiceIsExpectedFor, this.recorder.start(`sos-${messageId}.m4a`), false);
     this.isBeginning = false;
     // While the phone sleeps, no timer runs.
-    if (!began || running.closed || !isVoiceExpected({ pressedAt })) {
+    if (!began || running.closed || !isVoiceExpected({ pressedAt: askedAt })) {
       running.unsubscribe();
       return false;
     }
