@@ -139,8 +139,8 @@ describe('with a Bluetooth headset, a channel', () => {
       await pass(64);
       missedFor.push((Headsets.missedUntil(sound.headsets.value) ?? 0) - wentAt);
     }
-    // Nobody waits for a headset to read what came while the car was there.
-    expect(missedFor).toEqual([60_000, 0, 188_000, 0]);
+    // What came while the car was there may be read in it, and nothing from before.
+    expect(missedFor).toEqual([60_000, 60_000, 188_000, 60_000]);
     phone.connected = [rider];
     await pass(8);
     expect(sound.headsets.value.get('Rider (A1:B2)')).toBeNull();

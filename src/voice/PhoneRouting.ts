@@ -20,6 +20,8 @@ const choiceKey = 'audio_route_person_chose';
 const looksEvery = 4_000;
 const settlesEvery = 700;
 const settlesAtMost = 3;
+/** Without any. After that, whoever hears messages from the phone means to. */
+const mayBeBackWithin = 60_000;
 
 type Session = 'channel' | 'call';
 
@@ -224,7 +226,7 @@ export class PhoneRouting {
     if (gone.length > 0) this.noteWhatIsThere();
     this.connected = accessories;
     this.applied.devicesAre(signatureOf(accessories));
-    this.note(gone, Date.now());
+    this.note(gone, Date.now() + (accessories.length > 0 ? 0 : mayBeBackWithin));
   }
 
   /** Once the sound was led to what has come. */
@@ -232,11 +234,14 @@ export class PhoneRouting {
     this.note(this.connected.map(headsetIdOf), null);
   }
 
-  private note(ids: readonly string[], wentAt: number | null): void {
+  private note(ids: readonly string[], missedUntil: number | null): void {
     const { headsets } = this.sound;
-    const news = ids.filter((id) => headsets.value.get(id) !== wentAt);
+    const news = ids.filter((id) => headsets.value.get(id) !== missedUntil);
     if (news.length === 0) return;
-    headsets.next(new Map([...headsets.value, ...news.map((id) => [id, wentAt] as const)]));
+    // What comes from now on is for the one that has come.
+    const latest = missedUntil === null ? Date.now() : Number.POSITIVE_INFINITY;
+    const known = [...headsets.value].map(([id, until]) => [id, until && Math.min(until, latest)] as const);
+    headsets.next(new Map([...known, ...news.map((id) => [id, missedUntil] as const)]));
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */

@@ -7,6 +7,7 @@ import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuth
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
+import { WhyTheSessionEnded } from '../../account/WhyTheSessionEnded.ts';
 import type { ChannelLink } from '../../channel/bloc/nextChannelLink.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { KnownRanks } from '../../channel/KnownRanks.ts';
@@ -181,6 +182,14 @@ it('tells of an SOS that ends with the session, also once the pages of the accou
 
 it.each<[string, 'signedOut' | 'endedByServer', ChannelLink, string[], (() => unknown)?]>([
   ['hears it', 'endedByServer', 'onTheChannel', ['You were signed out. Sign in again.']],
+  [
+    'hears why, where the server says it',
+    'endedByServer',
+    'onTheChannel',
+    ['You were signed out. You have a new password.'],
+    () =>
+      WhyTheSessionEnded.heard({ error: { code: 'customer_auth_invalid_token', reason: 'password_reset' } }),
+  ],
   ['and chose it hears nothing', 'signedOut', 'onTheChannel', []],
   ['and was on no channel hears nothing', 'endedByServer', 'notOnAChannel', []],
   [
