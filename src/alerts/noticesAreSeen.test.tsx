@@ -3,6 +3,7 @@ import { act, render } from '@testing-library/react';
 import axios from 'axios';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { serverConfig } from '../account/contract/serverConfig.fixture.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
@@ -43,6 +44,9 @@ async function start() {
   const { store } = ada;
   await ada.switchTo(`ada-${++lastId}`);
   const { visit } = ada;
+  const config = JSON.stringify(serverConfig({ feature_flags: { text_to_speech: true } }));
+  await store.setStringValue('customer_bootstrap_config', config);
+  await store.setStringValue('customer_bootstrap_config_cached_at', new Date().toISOString());
   const live = new LiveStateService();
   const database = new LocalStore(memoryDatabase);
   aQuietChannel(store);

@@ -47,7 +47,7 @@ export class SpeechRules {
 
   whyAutomaticSpeechIsRefused(isSystem: boolean): string | null {
     const { settings } = this;
-    if (!(isSystem && settings.systemMessagesLocked)) {
+    if (!this.isLocked(isSystem)) {
       if (!settings.enabled) return 'tts_disabled';
       if (settings.isTemporarilyMuted) return 'temporarily_muted';
     }
@@ -61,13 +61,14 @@ export class SpeechRules {
     return settings.systemMessagesLocked || settings.operatorAlertsEnabled;
   }
 
-  buildDecision({ source, text }: Cli009SpeechRequest): Cli009SpeechDecision {
+  buildDecision({ source, text }: Cli009SpeechRequest, isSystem = false): Cli009SpeechDecision {
     const { settings } = this;
-    if (!settings.enabled) return notSpoken('tts_disabled', 'audio');
+    const isLocked = this.isLocked(isSystem);
+    if (!settings.enabled && !isLocked) return notSpoken('tts_disabled', 'audio');
     const refusal = this.whyThePolicyRefuses();
     if (refusal) return notSpoken(refusal, 'audio');
     if (!text.trim()) return notSpoken('empty_text', 'audio');
-    if (settings.isTemporarilyMuted) return notSpoken('temporarily_muted', 'audio');
+    if (settings.isTemporarilyMuted && !isLocked) return notSpoken('temporarily_muted', 'audio');
 
     const chat = chatSources[source];
     const gap = settings.repeatIntervalSeconds;
@@ -116,12 +117,17 @@ export class SpeechRules {
   private isChosen(item: SpeechItem): boolean {
     if (item.system && !this.listensTo('system')) return false;
     if (item.operator && !this.listensTo('operator')) return false;
-    if (!item.scope || (item.system && this.settings.systemMessagesLocked)) return true;
+    if (!item.scope || this.isLocked(item.system)) return true;
     const scope = readChatScope(item.scope);
     const { autoplayScopes, messageFilter } = this.settings.chatSpeechSettings;
     return (
       scope !== null && autoplayScopes.has(scope) && ChatSpeechFilter.passes(messageFilter, item.machine)
     );
+  }
+
+  /** A manager keeps it read aloud. */
+  private isLocked(isSystem: boolean): boolean {
+    return isSystem && this.settings.systemMessagesLocked;
   }
 
   private whyThePolicyRefuses(): string | null {

@@ -198,7 +198,8 @@ export class TtsService {
     request: Cli009SpeechRequest,
     details: NotificationDetails = {},
   ): Promise<Cli009SpeechDecision> {
-    const decision = this.rules.buildDecision(request);
+    const { isSystem = false } = details;
+    const decision = this.rules.buildDecision(request, isSystem);
     if (!decision.shouldSpeak) return decision;
     const { repeats, gap, deliveryMode } = decision;
     const scope = request.source === 'privateChat' ? 'private' : '';
@@ -207,6 +208,8 @@ export class TtsService {
       repeats,
       gap,
       scope,
+      operator: request.source === 'channelNotice' && !isSystem,
+      system: isSystem,
     });
     if (this.isSaidOrQueued(item)) return notSpoken('already_read', deliveryMode);
     await this.sayOnce(item);
@@ -220,11 +223,15 @@ export class TtsService {
     return (await this.rules.emergenciesAreHeldBack()) ? null : this.sayOnce(item);
   }
 
-  async speakOperatorNews(news: OperatorNews): Promise<string | null> {
+  /** Whether notices of systems, or else of operators, are read aloud just now. */
+  readsNoticesOf(sender: 'system' | 'operator'): boolean {
     const { rules } = this;
+    return rules.listensTo(sender) && !rules.whyAutomaticSpeechIsRefused(sender === 'system');
+  }
+
+  async speakOperatorNews(news: OperatorNews): Promise<string | null> {
     if (!news.speakRequested || !news.text.trim()) return null;
-    if (!rules.listensTo(news.isSystem ? 'system' : 'operator')) return null;
-    if (rules.whyAutomaticSpeechIsRefused(news.isSystem)) return null;
+    if (!this.readsNoticesOf(news.isSystem ? 'system' : 'operator')) return null;
     return this.sayOnce(this.own(newsItem(news, this.queue.nextOrder())));
   }
 

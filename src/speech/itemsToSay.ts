@@ -14,6 +14,8 @@ export interface NotificationDetails {
   readonly expiresAt?: Date | null;
   /** Which colleague wrote it. */
   readonly from?: string;
+  /** A connected system sent it. */
+  readonly isSystem?: boolean;
   /** With them it is read once only. */
   readonly noticeIds?: readonly string[];
   readonly priority?: MessagePriority;

@@ -1,6 +1,8 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
+import { pass, speechInTest } from '../../speech/SpeechInTest.fixture.ts';
 import { aNotice } from '../aNotice.fixture.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
@@ -10,7 +12,7 @@ async function askedToSay(...notices: Partial<NoticeItemEntity>[]) {
   await marks.noteSaidOnce('notice:9');
   const speakNotification = vi.fn();
   const all = notices.map((notice) => aNotice({ speakRequested: true, ...notice }));
-  await readTheNoticesOut(all, { speakNotification }, marks);
+  await readTheNoticesOut(all, { speakNotification, readsNoticesOf: () => true }, marks);
   return speakNotification.mock.lastCall;
 }
 
@@ -30,6 +32,45 @@ it('leaves out what was heard or does not ask for it, and is as urgent as the mo
   const first = { uniqueId: 'notice-7', serverSpeech: true };
   expect(await askedToSay(...leftOut, first, { priority: 'critical' })).toEqual([
     { source: 'channelNotice', text: 'Channel notice. Drill. There is 1 more unread notice.' },
-    { noticeIds: ['notice-7', 'notice-1'], priority: 'critical', expiresAt: null, serverSpeech: 'news/7' },
+    {
+      isSystem: false,
+      noticeIds: ['notice-7', 'notice-1'],
+      priority: 'critical',
+      expiresAt: null,
+      serverSpeech: 'news/7',
+    },
   ]);
+});
+
+it('reads what the person listens to, and what they may not silence', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  const store = await signedInPrefs();
+  const { air, heard, tts } = speechInTest(store);
+  const { settings } = tts;
+  let lastId = 0;
+  const come = async () => {
+    const [gate, storm] = [{ title: 'Gate' }, { title: 'Storm', systemName: 'Harbour Watch' }].map((one) =>
+      aNotice({ ...one, uniqueId: `notice-${++lastId}`, speakRequested: true }),
+    );
+    if (gate && storm) void readTheNoticesOut([gate, storm], tts, new SaidMarks(store, 'own'));
+    await pass(5000);
+    return heard.splice(0);
+  };
+  expect(await come()).toEqual(['Channel notice. Gate. There is 1 more unread notice.']);
+
+  air.hold('call', 'microphoneOpen');
+  await come();
+  await settings.setNoticesEnabled(false);
+  air.hold('call', null);
+  await pass(5000);
+  expect(heard).toEqual([]);
+
+  expect(await come()).toEqual(['Channel notice. Storm.']);
+  await settings.setOperatorAlertsEnabled(false);
+  expect(await come()).toEqual([]);
+  await settings.setNoticesEnabled(true);
+  await settings.setEnabled(false);
+  await AppPermissions.store(store, { silence_system_messages: false });
+  expect(await come()).toEqual(['Channel notice. Storm.']);
 });

@@ -10,14 +10,20 @@ import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 
 const highestFirst: readonly MessagePriority[] = ['critical', 'high'];
 
-/** Reads the first of those that ask for it and were not heard yet, and says how many more there are. */
+/**
+ * Reads the first of those that ask for it and were not heard yet, and says how many more there are. What the person
+ * doesn't listen to is not counted.
+ */
 export async function readTheNoticesOut(
   notices: readonly NoticeItemEntity[],
-  speech: Pick<TtsService, 'speakNotification'>,
+  speech: Pick<TtsService, 'speakNotification' | 'readsNoticesOf'>,
   marks: SaidMarks,
 ): Promise<void> {
   const unheard = notices.filter(
-    ({ speakRequested, uniqueId }) => speakRequested && !marks.alreadySaid(noticeReadOnceKey(uniqueId)),
+    (notice) =>
+      notice.speakRequested &&
+      speech.readsNoticesOf(isOfASystem(notice) ? 'system' : 'operator') &&
+      !marks.alreadySaid(noticeReadOnceKey(notice.uniqueId)),
   );
   const [first] = unheard;
   if (!first) return;
@@ -25,6 +31,7 @@ export async function readTheNoticesOut(
   await speech.speakNotification(
     { source: 'channelNotice', text: sentence(first, unheard.length - 1) },
     {
+      isSystem: isOfASystem(first),
       noticeIds: unheard.map(({ uniqueId }) => uniqueId),
       priority: highestFirst.find((high) => unheard.some(({ priority }) => priority === high)) ?? 'normal',
       expiresAt: first.endsAt,
@@ -32,6 +39,8 @@ export async function readTheNoticesOut(
     },
   );
 }
+
+const isOfASystem = ({ systemName }: NoticeItemEntity) => systemName !== null;
 
 function sentence(notice: NoticeItemEntity, more: number): string {
   const [title, description] = [notice.title.trim(), notice.description.trim()];
