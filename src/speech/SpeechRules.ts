@@ -13,7 +13,7 @@ import { ChatSpeechFilter } from './chat/ChatSpeechSettings.ts';
 import type { SpeechItem, SpeechVerdict } from './SpeechItem.ts';
 import type { SpeechSettings } from './SpeechSettings.ts';
 
-const chatSources: Partial<Record<Cli009ScenarioSource, { scope: ChatScope; whenOff: string }>> = {
+export const chatSources: Partial<Record<Cli009ScenarioSource, { scope: ChatScope; whenOff: string }>> = {
   privateChat: { scope: 'private', whenOff: 'private_chat_text_only' },
   publicChat: { scope: 'channel', whenOff: 'public_chat_text_only' },
   teamChat: { scope: 'team', whenOff: 'team_chat_text_only' },

@@ -430,6 +430,22 @@ describe('what is wanted', () => {
     expect(here.heard).toEqual(['Without a headset']);
   });
 
+  it.each([
+    ['privateChat', 'private'],
+    ['publicChat', 'channel'],
+    ['teamChat', 'team'],
+    ['branchChat', 'branch'],
+  ] as const)('says no %s that waits once its chat is switched off', async (source, scope) => {
+    await here.tts.settings.setAutoplay(scope, true);
+    here.air.hold('floor', 'voiceArriving');
+    void here.tts.speakNotification({ source, text: 'Hello' });
+    await pass();
+    await here.tts.settings.setAutoplay(scope, false);
+    here.air.hold('floor', null);
+    await pass(5000);
+    expect(here.heard).toEqual([]);
+  });
+
   it('says why a channel message is only shown', async () => {
     const { settings } = here.tts;
     const why = async () =>

@@ -36,7 +36,7 @@ import {
   type SpeechItemFields,
   type SpeechOutcome,
 } from './SpeechItem.ts';
-import { notSpoken, SpeechRules } from './SpeechRules.ts';
+import { chatSources, notSpoken, SpeechRules } from './SpeechRules.ts';
 import { SpeechSettings } from './SpeechSettings.ts';
 
 /** What a page without a channel or a chat does not have is left out. */
@@ -202,12 +202,11 @@ export class TtsService {
     const decision = this.rules.buildDecision(request, isSystem);
     if (!decision.shouldSpeak) return decision;
     const { repeats, gap, deliveryMode } = decision;
-    const scope = request.source === 'privateChat' ? 'private' : '';
     const item = this.own({
       ...notificationItem(request.text, details, this.queue.nextOrder()),
       repeats,
       gap,
-      scope,
+      scope: chatSources[request.source]?.scope ?? '',
       operator: request.source === 'channelNotice' && !isSystem,
       system: isSystem,
     });
