@@ -18,6 +18,7 @@ import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { ShakeSettingsBus } from '../../keys/shake/ShakeSettingsBus.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -70,6 +71,7 @@ export function SettingsPage() {
   // Its page also has the headset's microphone.
   const hasKeys = inAndroidHost || hotkeys.talk || hotkeys.sos;
   const hotkeysSubtitle = inAndroidHost ? t('settings.hotkeysSubtitle') : 'Keys on this keyboard';
+  const canCall = policy.forHelp.allows('sos');
   const hasChat = policy.allows('channelChat') || policy.allows('privateChat');
   return (
     <SettingsScaffold
@@ -118,9 +120,10 @@ export function SettingsPage() {
         <SettingsGroupLabel>{t('settings.groupSafety')}</SettingsGroupLabel>
         {row('privacy', ShieldIcon, t('settings.privacy'), t('settings.privacySubtitle'))}
         <KeptVideosTile />
-        {policy.allows('sos') &&
-          row('safety', SafetyIcon, t('settings.safety'), t('settings.safetySubtitle'))}
-        {policy.allows('sos') && row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
+        {canCall && row('safety', SafetyIcon, t('settings.safety'), t('settings.safetySubtitle'))}
+        {/* Without an SOS, a shake asks for help in a chat. */}
+        {(canCall || ShakeSettingsBus.read().enabled) &&
+          row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
 
         <SettingsGroupLabel>{t('settings.groupConnectedApps')}</SettingsGroupLabel>
         {row('connected-apps', HubIcon, t('settings.connectedApps'), connectedAppsSubtitle(system))}
