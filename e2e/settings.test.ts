@@ -85,7 +85,7 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
       await page.getByRole('radiogroup').waitFor({ state: 'detached' });
       await eventually(() => played(page)).toBe(before + 2);
       await toggle(page, 'App sounds').click();
-      await eventually(() => page.getByRole('switch').count()).toBe(3);
+      await eventually(() => page.getByRole('switch').count()).toBe(2);
     });
     await within(page, 'Safety', () => timer.fill('45'));
   });

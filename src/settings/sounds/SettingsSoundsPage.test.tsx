@@ -6,12 +6,23 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { SettingsSoundsPage } from './SettingsSoundsPage.tsx';
 
-vi.mock('../../host/inAndroidHost.ts', () => ({ inAndroidHost: true }));
+const host = vi.hoisted(() => ({ inAndroidHost: false }));
+vi.mock('../../host/inAndroidHost.ts', () => ({
+  get inAndroidHost() {
+    return host.inAndroidHost;
+  },
+}));
 
-it('says on a phone where the sound of its notifications is switched off', async () => {
+it.each([true, false])('offers what only a phone does where there is one: %s', async (isPhone) => {
+  host.inAndroidHost = isPhone;
   await AccountInTest.start();
   onTestFinished(cleanup);
   const router = createMemoryRouter([{ path: '/', Component: SettingsSoundsPage }]);
   render(<RouterProvider router={router} />);
-  expect(screen.getByText("Notifications have their own sound, in the phone's settings.")).toBeTruthy();
+  const ofAPhone = [
+    "Notifications have their own sound, in the phone's settings.",
+    'Always use a connected headset',
+  ];
+  expect(ofAPhone.map((text) => screen.queryByText(text) !== null)).toEqual([isPhone, isPhone]);
+  expect(screen.getByText('Connection warnings')).toBeTruthy();
 });

@@ -70,12 +70,15 @@ export function SettingsSoundsPage() {
           ))}
 
         <SettingsGroupLabel>Connection</SettingsGroupLabel>
-        <SoundCueTile
-          title="Always use a connected headset"
-          subtitle="Calls, group calls and channels play through a wired or Bluetooth headset for as long as one is connected. The app keeps putting the sound back there if anything moves it, and only returns it to the phone when the headset is gone. You can move it yourself at any time, and it stays where you put it."
-          value={settings.soundToConnectedAccessory}
-          onChange={(isOn) => settings.setSoundToConnectedAccessory(isOn)}
-        />
+        {/* A browser decides by itself where the sound goes. */}
+        {inAndroidHost && (
+          <SoundCueTile
+            title="Always use a connected headset"
+            subtitle="Calls, group calls and channels play through a wired or Bluetooth headset for as long as one is connected. The app keeps putting the sound back there if anything moves it, and only returns it to the phone when the headset is gone. You can move it yourself at any time, and it stays where you put it."
+            value={settings.soundToConnectedAccessory}
+            onChange={(isOn) => settings.setSoundToConnectedAccessory(isOn)}
+          />
+        )}
         {switchFor('connection_warnings', 'Connection warnings', 'Tell me when the connection is poor')}
       </SettingsList>
     </SettingsScaffold>
