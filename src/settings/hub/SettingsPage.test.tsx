@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
-import { cleanup, render } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { createMemoryRouter, RouterProvider } from 'react-router';
 import { afterEach, expect, it } from 'vitest';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { ShakeSettingsBus } from '../../keys/shake/ShakeSettingsBus.ts';
+import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { SettingsPage } from './SettingsPage.tsx';
 
 afterEach(cleanup);
@@ -31,4 +32,13 @@ it('has a row for whatever calls for help', async () => {
   expect(await rowsWith({ sos: false }, false)).toEqual([]);
   // Without a policy, nobody is kept from an SOS.
   expect(await rowsWith({}, false)).toEqual(['Safety', 'Shake Sensitivity']);
+});
+
+it('says before a reset that what was chosen for prepared messages stays', async () => {
+  await AccountInTest.start();
+  open();
+  render(<ModalHost />);
+  fireEvent.click(screen.getByRole('button', { name: 'Reset' }));
+  const whatStays = await screen.findByText(/^These stay as they are/);
+  expect(whatStays.textContent).toContain('everything under Prepared Messages');
 });

@@ -6,8 +6,8 @@ import { resetToDefaults } from '../resetToDefaults.ts';
 import type { SettingsController } from '../SettingsController.ts';
 
 const whatStays = inAndroidHost
-  ? "who sees your picture, your own sentences, and whether the headset's microphone is used"
-  : 'who sees your picture, and your own sentences';
+  ? "who sees your picture, everything under Prepared Messages, and whether the headset's microphone is used"
+  : 'who sees your picture, and everything under Prepared Messages';
 
 const keysThatGo = ({ store }: SettingsController) =>
   `No key will open the microphone${sosKey.codeInForce(store) === null ? '' : ' or call for help'}.`;
