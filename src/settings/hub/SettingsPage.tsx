@@ -18,7 +18,6 @@ import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import { ShakeSettingsBus } from '../../keys/shake/ShakeSettingsBus.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -121,9 +120,8 @@ export function SettingsPage() {
         {row('privacy', ShieldIcon, t('settings.privacy'), t('settings.privacySubtitle'))}
         <KeptVideosTile />
         {canCall && row('safety', SafetyIcon, t('settings.safety'), t('settings.safetySubtitle'))}
-        {/* Without an SOS, a shake asks for help in a chat. */}
-        {(canCall || ShakeSettingsBus.read().enabled) &&
-          row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
+        {/* Also without an SOS: a shake then asks for help in a chat. */}
+        {row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
 
         <SettingsGroupLabel>{t('settings.groupConnectedApps')}</SettingsGroupLabel>
         {row('connected-apps', HubIcon, t('settings.connectedApps'), connectedAppsSubtitle(system))}
