@@ -1,4 +1,3 @@
-import { useValue } from '../ui/useValue.ts';
 import { openUserProfile } from './openUserProfile.tsx';
 import type { ChatPagePlace } from './pages/ChatPageProps.ts';
 import { GroupChatPage } from './pages/GroupChatPage.tsx';
@@ -15,7 +14,6 @@ interface OpenChatPageProps {
 
 /** The page of a conversation that the chat tab has opened. */
 export function OpenChatPage({ tab, chat, place, onClose }: OpenChatPageProps) {
-  const rights = useValue(tab.rights);
   const onOpenProfile = (userId: number) =>
     void openUserProfile(userId, (name) => tab.openPrivate(userId, name));
   const shared = { openAt: chat.openAt, place, onClose, onOpenProfile };
@@ -26,8 +24,6 @@ export function OpenChatPage({ tab, chat, place, onClose }: OpenChatPageProps) {
       peer={chat.peer}
       name={chat.name}
       waitingCount={chat.waitingCount}
-      mayRead={rights.chatPrivate}
-      mayWrite={rights.privateSend}
       onConversationsChanged={() => void tab.list.load()}
     />
   );

@@ -1,5 +1,3 @@
-import { AppPermissions } from '../account/rights/AppPermissions.ts';
-import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
 import { mayOpenPrivateChatOrSay } from './mayOpenPrivateChatOrSay.ts';
 import { openUserProfile } from './openUserProfile.tsx';
@@ -13,8 +11,6 @@ export async function openTheConversationHere(userId: number, name: string): Pro
       <PrivateChatPage
         peer={userId}
         name={name}
-        mayRead
-        mayWrite={AppPermissions.of(prefs()).privateSend}
         onOpenProfile={(person) => void openUserProfile(person)}
         onClose={close}
       />

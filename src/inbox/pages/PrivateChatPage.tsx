@@ -37,8 +37,6 @@ import { useChatSearch } from './useChatSearch.ts';
 import { usePeerCard } from './usePeerCard.ts';
 
 export interface PrivateChatPageProps extends ChatPageProps {
-  mayRead: boolean;
-  mayWrite: boolean;
   peer: number | 'system';
   name: string;
   /** How many messages were unread when the page opened. */
@@ -49,7 +47,7 @@ export interface PrivateChatPageProps extends ChatPageProps {
 
 /** The conversation with one colleague, or the system's messages. */
 export function PrivateChatPage(props: PrivateChatPageProps) {
-  const { peer, mayRead, openAt = 0, waitingCount = 0, onConversationsChanged, onClose } = props;
+  const { peer, openAt = 0, waitingCount = 0, onConversationsChanged, onClose } = props;
   const userId = peer === 'system' ? null : peer;
   const rights = usePermissions();
   const card = usePeerCard(userId);
@@ -60,14 +58,14 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
   const thread = useChatThread(
     {
       conversation: { scope: 'private', peer },
-      mayRead,
+      mayRead: rights.chatPrivate,
       peerName: name,
       openAt,
       waitingCount,
       openPerson: props.onOpenProfile,
       afterSend: () => onConversationsChanged?.(),
     },
-    props.mayWrite && userId !== null,
+    rights.privateSend && userId !== null,
   );
   const search = useChatSearch(thread, rights.allows('chat_search'));
   const mayEmpty = userId === null ? MayEmpty.withNobodyThere(MayEmpty.of(rights)) : MayEmpty.of(rights);

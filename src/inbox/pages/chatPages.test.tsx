@@ -19,6 +19,7 @@ import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { BackStops } from '../../ui/layout/BackStops.ts';
 import { IsInFront, useBackStop } from '../../ui/pages/thisPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { OpenChatPage } from '../OpenChatPage.tsx';
 import { SearchResults } from '../search/SearchResults.tsx';
 import { ChatTab } from '../tab/ChatTab.ts';
 import type { GroupChatCard } from '../tab/GroupChatCard.ts';
@@ -54,7 +55,7 @@ async function chatPages() {
       rerender(pages);
       await act(answered);
     },
-    privately: (peer: number | 'system') => <PrivateChatPage {...shared} {...may} peer={peer} name="Jonas" />,
+    privately: (peer: number | 'system') => <PrivateChatPage {...shared} peer={peer} name="Jonas" />,
     together: (conversation: GroupChatCard['conversation'], live = false) => (
       <GroupChatPage {...shared} card={{ ...may, conversation, live, title: 'Chat', subtitle: '' }} />
     ),
@@ -110,6 +111,25 @@ it('goes on under the hands of whoever writes to their team while the server nam
   await act(() => MyAccount.instance.heard(prefs(), { team: 'Valley' }));
   await show(together({ scope: 'team', name: 'Valley' }));
   expect([document.activeElement, field.value]).toEqual([field, 'On my']);
+});
+
+it('opens a private chat again as the right comes back, also where the tab behind it has gone', async () => {
+  const { show } = await chatPages();
+  aQuietChannel(prefs());
+  const tab = new ChatTab(AccountVisit.current.value ?? expect.fail(), {} as never);
+  const chat = { kind: 'private', peer: 2, name: 'Jonas', openAt: 0, waitingCount: 0 } as const;
+  await show(<OpenChatPage {...{ tab, chat }} place="ownPage" onClose={() => {}} />);
+  const mayRead = () => screen.queryByText(/^Reading this chat is turned off/) === null;
+  const mayWrite = () => screen.queryByPlaceholderText(/^You cannot write messages/) === null;
+  for (const [right, after] of [
+    ['chat_tab', [false, false]],
+    ['chat_send_text', [true, false]],
+  ] as const) {
+    await withdraw(right);
+    expect([mayRead(), mayWrite()]).toEqual(after);
+    await act(() => AppPermissions.store(prefs(), { [right]: true }));
+    expect([mayRead(), mayWrite()]).toEqual([true, true]);
+  }
 });
 
 it('closes the search as its right goes', async () => {

@@ -294,6 +294,16 @@ describe.each([
   });
 });
 
+it('lets somebody write where a search has led them as soon as they may', async () => {
+  const tab = await openTab();
+  await AppPermissions.store(prefs(), { chat_send_text: false });
+  const conversation = { scope: 'channel', channelId: '12' } as const;
+  const card = { conversation, title: 'Gate', subtitle: '', mayRead: true, mayWrite: false };
+  void tab.chats.push({ kind: 'card', card, openAt: 4 });
+  await AppPermissions.store(prefs(), { chat_send_text: true });
+  expect(places.at(-1)?.value).toMatchObject({ card: { mayWrite: true }, openAt: 4 });
+});
+
 it('opens its pane anew for a message that is asked for again, and not for the row of what is open', async () => {
   const tab = await openTab();
   const keys = new Set<string>();

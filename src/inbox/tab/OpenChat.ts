@@ -32,9 +32,13 @@ export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): Open
   if (chat.kind === 'private') return chat;
   const { conversation, live } = chat.card;
   const { scope } = conversation;
-  if (!AppPermissions.of(prefs()).allows(rightToRead[scope])) return null;
+  const rights = AppPermissions.of(prefs());
+  if (!rights.allows(rightToRead[scope])) return null;
   // Where a search has led: that page stays with the channel on which the words were said.
-  if (scope === 'channel' && !live) return chat;
+  if (scope === 'channel' && !live) {
+    const mayWrite = rights.chatChannelSend;
+    return mayWrite === chat.card.mayWrite ? chat : { ...chat, card: { ...chat.card, mayWrite } };
+  }
   const card = GroupChatCard.find(cards, scope, GroupChatCard.groupIdOf(chat.card));
   if (!card || card === chat.card) return card ? chat : null;
   if (keyOf(card.conversation) === keyOf(conversation)) return { ...chat, card };
