@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import '../../ui/texts/homeTexts.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -97,6 +98,30 @@ describe('the sentence', () => {
     expect(said()).toEqual(sentence ? [sentence] : []);
     expect(controller.changes.value - changes).toBe(sentence ? 1 : 0);
   });
+});
+
+it('tells whoever comes back of all that differs from what they have read', async () => {
+  onTestFinished(() => appLifecycle.next('resumed'));
+  const without = (...keys: string[]) =>
+    AppPermissions.store(store, { ...granted, ...Object.fromEntries(keys.map((key) => [key, false])) });
+  appLifecycle.next('hidden');
+  await without('whisper');
+  await without('whisper', 'send_video');
+  await without('send_video');
+  await without('send_video', 'ptt');
+  appLifecycle.next('resumed');
+  expect(said()).toEqual(['warning: Sending video and 1 more were turned off for your account.']);
+
+  const { showing } = AppNotifications.instance;
+  AppNotifications.instance.remove(showing.value[0]?.id ?? expect.fail());
+  appLifecycle.next('hidden');
+  await without('ptt');
+  await without('send_video', 'ptt');
+  appLifecycle.next('resumed');
+  expect(said()).toEqual([]);
+  await without('ptt');
+  await without('send_video', 'ptt');
+  expect(said()).toEqual(['warning: Sending video was turned off for your account.']);
 });
 
 it('takes another account for what it is, and then follows that one', async () => {

@@ -1,5 +1,6 @@
 import { EMPTY, filter, merge, type Observable, type Subscription } from 'rxjs';
 import { Counter } from '../../Counter.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -12,10 +13,13 @@ export type FetchPermissions = () => Promise<Readonly<Record<string, boolean>> |
 
 type StartArguments = Parameters<AppPermissionsController['start']>;
 
-/** The rights as they were heard last, and whose they are. */
+/** The rights of one account. */
 interface Heard {
+  readonly scopeId: string | null;
+  /** As they were heard last. */
   permissions: AppPermissions;
-  scopeId: string | null;
+  /** As the person knows them, from the last card that they have read. */
+  known: AppPermissions;
 }
 
 const pollEvery = 30_000;
@@ -113,20 +117,38 @@ export class AppPermissionsController {
 
   /** The rights of another account are no news, and took nothing away. */
   private heard(store: SharedPrefsStorageService): void {
-    const before = this.last;
+    const account = this.last;
     const now = readNow(store);
-    this.last = now;
-    const isSameAccount = before?.scopeId === now.scopeId;
-    const changed = capabilities.filter(
-      (key) => before?.permissions.allows(key) !== now.permissions.allows(key),
-    );
-    if (isSameAccount && changed.length === 0) return;
-
-    const turnedOff = changed.filter((key) => !now.permissions.allows(key));
-    if (isSameAccount) this.stopWhatIsNoLongerAllowed(turnedOff);
+    if (account?.scopeId !== now.scopeId) {
+      this.last = now;
+      this.changes.countUp();
+      return;
+    }
+    const { permissions } = now;
+    const changed = differences(account.permissions, permissions);
+    if (changed.length === 0) return;
+    account.permissions = permissions;
+    this.stopWhatIsNoLongerAllowed(changed.filter((key) => !permissions.allows(key)));
     this.changes.countUp();
+    this.tell(account, changed);
+  }
+
+  /** Whoever was away is told at once of all that is not as they know it. */
+  private tell(account: Heard, changed: readonly Capability[]): void {
+    const { permissions, known } = account;
     const { openFeatures } = this;
-    if (isSameAccount) announceNewRights(changed, turnedOff, openFeatures && (() => openFeatures(changed)));
+    // Whoever looks may be reading that a right went, and must hear that it is back.
+    const toldAnyway = appLifecycle.value === 'resumed' ? changed : [];
+    const untold = differences(known, permissions);
+    const news = capabilities.filter((key) => untold.includes(key) || toldAnyway.includes(key));
+    announceNewRights(
+      news,
+      news.filter((key) => !permissions.allows(key)),
+      openFeatures && (() => openFeatures(news)),
+      () => {
+        account.known = permissions;
+      },
+    );
   }
 
   private stopWhatIsNoLongerAllowed(turnedOff: readonly Capability[]): void {
@@ -137,6 +159,10 @@ export class AppPermissionsController {
   }
 }
 
+const differences = (one: AppPermissions, other: AppPermissions): Capability[] =>
+  capabilities.filter((key) => one.allows(key) !== other.allows(key));
+
 function readNow(store: SharedPrefsStorageService): Heard {
-  return { permissions: AppPermissions.of(store), scopeId: CustomerAccountScope.activeScopeId(store) };
+  const permissions = AppPermissions.of(store);
+  return { scopeId: CustomerAccountScope.activeScopeId(store), permissions, known: permissions };
 }

@@ -4,12 +4,14 @@ import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { announceNewRights } from './announceNewRights.ts';
 
+const wasSeen = () => {};
+
 it('tells of a right that comes straight back, in place of saying twice that it went', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());
   onTestFinished(() => toasts.clear());
-  announceNewRights(['map_tab'], ['map_tab'], () => {});
-  announceNewRights(['map_tab'], [], () => {});
+  announceNewRights(['map_tab'], ['map_tab'], undefined, wasSeen);
+  announceNewRights(['map_tab'], [], undefined, wasSeen);
   expect(toasts.showing.value.map(({ message }) => message)).toEqual([expect.stringContaining('turned on')]);
 });
 
@@ -20,7 +22,7 @@ it('still tells somebody who was away for longer', () => {
   onTestFinished(toasts.hostIsPresent());
   onTestFinished(() => toasts.clear());
   appLifecycle.next('hidden');
-  announceNewRights(['map_tab'], ['map_tab'], undefined);
+  announceNewRights(['map_tab'], ['map_tab'], undefined, wasSeen);
   vi.advanceTimersByTime(600_000);
   appLifecycle.next('resumed');
   expect(toasts.showing.value).toHaveLength(1);

@@ -2,20 +2,22 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { Capability } from './AppPermissions.ts';
 
-/** Tells the person in one sentence which of their rights a manager has changed. */
+/** Tells the person in one sentence which of their rights a manager has changed, in place of what was told last. */
 export function announceNewRights(
   changed: readonly Capability[],
   turnedOff: readonly Capability[],
   seeWhatChanged: (() => void) | undefined,
+  wasSeen: () => void,
 ): void {
   const turnedOn = changed.filter((key) => !turnedOff.includes(key));
   const dedupeKey = 'permissions-changed';
   // Else this change would be counted as a repeat of the last one, under that one's words.
   AppNotifications.instance.takeBack(dedupeKey);
+  if (changed.length === 0) return;
   AppNotifications.instance.show(sentence(turnedOn.map(nameOf), turnedOff.map(nameOf)), {
     type: turnedOff.length > 0 ? 'warning' : 'info',
     dedupeKey,
-    waitsForThem: true,
+    news: { isKnown: () => false, wasSeen },
     ...(seeWhatChanged && { actionLabel: t('capability.changed.see'), onAction: seeWhatChanged }),
   });
 }

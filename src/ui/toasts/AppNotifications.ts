@@ -13,7 +13,7 @@ export type AppToastIcon = ComponentType<SVGProps<SVGSVGElement>>;
 export interface ToastNews {
   /** They have: the card goes, be it on screen or waiting. */
   readonly isKnown: () => boolean;
-  /** A message's card has stood for its whole time, or was put away by hand. */
+  /** The card has stood for its whole time, or was put away by hand. */
   readonly wasSeen?: () => void;
 }
 
