@@ -1,4 +1,5 @@
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
+import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { useValue } from '../ui/useValue.ts';
 import { SettingsController } from './SettingsController.ts';
 
@@ -6,5 +7,7 @@ import { SettingsController } from './SettingsController.ts';
 export function useSettings(): SettingsController {
   useValue(SettingsController.instance.changes);
   useValue(AccountChoices.changes);
+  // The pages ask it which settings there are.
+  useValue(CustomerFeaturePolicySnapshot.changes);
   return SettingsController.instance;
 }
