@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, first, Subject, Subscription } from 'rxjs';
 import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
@@ -27,6 +27,9 @@ export interface OwnPositionServices {
 export class OwnPosition {
   readonly fix = new BehaviorSubject<PositionFix | null>(null);
 
+  /** Each time that the person comes to the map. */
+  readonly mapIsShown = new Subject<void>();
+
   private readonly services: OwnPositionServices;
   private running = Subscription.EMPTY;
   private watch = Subscription.EMPTY;
@@ -36,12 +39,15 @@ export class OwnPosition {
     this.services = services;
   }
 
-  /** Asks for the permission where that is due, and follows the device until `close`. */
+  /** Once the account may: asks for the permission where that is due, and follows the device until `close`. */
   async open(): Promise<void> {
     const running = new Subscription();
     this.running = running;
     const isWanted = () => !running.closed;
-    if (!this.decision.allowed) return;
+    if (!this.decision.allowed) {
+      const mayNow = this.mapIsShown.pipe(first(() => this.decision.allowed));
+      await new Promise<void>((resolve) => running.add(mayNow.subscribe(resolve)));
+    }
     const isOn = await DeviceLocation.isSwitchedOn();
     if (!isWanted()) return;
     if (!isOn) locationToasts.switchedOff();

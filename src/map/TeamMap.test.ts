@@ -363,6 +363,18 @@ describe('the own position', () => {
     expect(camera.centre).toEqual(north(500));
   });
 
+  it('is followed from the first time that they come to the map and the organisation allows it', async () => {
+    device.now = hut;
+    const config = store.getStringValue('customer_bootstrap_config') ?? expect.fail();
+    await store.removeKey('customer_bootstrap_config');
+    map.open();
+    await map.shown();
+    expect(device.watches.size).toBe(0);
+    await store.setStringValue('customer_bootstrap_config', config);
+    await map.shown();
+    await expect.poll(() => device.watches.size).toBe(1);
+  });
+
   it('says why it is missing', async () => {
     const isOn = vi.spyOn(permissionsChannel, 'isLocationOn').mockResolvedValue(false);
     await map.own.open();
@@ -373,7 +385,7 @@ describe('the own position', () => {
 
     device.permission = 'prompt';
     await store.removeKey('customer_bootstrap_config');
-    await map.own.open();
+    void map.own.open();
     await map.own.goToCurrentLocation();
     expect([toasts, device.questions, shared]).toEqual([['location-closed-by-policy'], 0, []]);
   });

@@ -93,6 +93,7 @@ export class TeamMap {
 
   /** At first, and each time that the person comes back to its tab. */
   shown(): Promise<void> {
+    this.own.mapIsShown.next();
     if (this.service.isOnAChannel) this.scope.next('channel');
     return this.load();
   }
