@@ -102,6 +102,7 @@ class Session {
     return this.staysAwake;
   }
   async restoreJoinedSession() {}
+  channelIsRenamed() {}
 }
 let session: Session;
 let turn: Subject<Turn>;

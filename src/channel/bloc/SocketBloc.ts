@@ -257,6 +257,12 @@ export class SocketBloc {
     PttSessionServiceController.instance.updateStatus(this.noticeLine, this.channelName);
   }
 
+  /** The organisation has given their channel another name, which is stored by now. */
+  channelIsRenamed(): void {
+    this.tellTheServerWhereTheyAre();
+    this.showOnTheNotice();
+  }
+
   leave({ isTheirWish = true } = {}): void {
     this.wish += 1;
     // While it is still known which channel the floor belongs to.
@@ -397,12 +403,16 @@ export class SocketBloc {
   }
 
   private tell(state: SocketState): void {
-    const link = nextChannelLink(this.channelLink.value, state);
-    this.channelLink.next(link);
-    const isThere = link === 'onTheChannel' || link === 'reconnecting';
-    PresenceHeartbeat.instance.standingOn(isThere ? this.channelName : '');
+    this.channelLink.next(nextChannelLink(this.channelLink.value, state));
+    this.tellTheServerWhereTheyAre();
     this.state.next(state);
     this.noteWhetherAChannelComes();
+  }
+
+  private tellTheServerWhereTheyAre(): void {
+    const { value: link } = this.channelLink;
+    const isThere = link === 'onTheChannel' || link === 'reconnecting';
+    PresenceHeartbeat.instance.standingOn(isThere ? this.channelName : '');
   }
 
   private get channelName(): string {

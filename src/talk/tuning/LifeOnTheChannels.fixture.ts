@@ -362,6 +362,13 @@ export class LifeOnTheChannels {
     this.onlyOpen([...this.open, name]);
   }
 
+  /** The manager gives it another name. */
+  rename(name: Name, newName: string): void {
+    const channels = this.open.map(entityOf);
+    const renamed = channels.map((one) => (one.name === name ? { ...one, name: newName } : one));
+    this.list.next({ channels: renamed, isLoading: false, failure: null });
+  }
+
   theListComes(): void {
     this.list.next({ channels: this.open.map(entityOf), isLoading: false, failure: null });
   }

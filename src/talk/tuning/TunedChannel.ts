@@ -27,6 +27,7 @@ export interface TuningServices {
     | 'goTo'
     | 'lookForTheChannel'
     | 'keepTheAppAwake'
+    | 'channelIsRenamed'
     | 'restoreJoinedSession'
     | 'leave'
   >;
@@ -79,7 +80,7 @@ export class TunedChannel {
 
   /** The session asks for the stored one. */
   select(channel: ChannelEntity): void {
-    const { store } = this.services;
+    const { store, session } = this.services;
     const { selected, selectedId } = this.state.value;
     const room = ChannelEntity.pttChannelId(channel) ?? '';
     if (channel.name !== selected || room !== selectedId) {
@@ -90,6 +91,7 @@ export class TunedChannel {
     }
     if (channel.name !== this.stored('active_channel_name')) {
       void store.setStringValue('active_channel_name', channel.name);
+      if (room === joinedChannelId(store)) session.channelIsRenamed();
     }
   }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { pendingChannelJoin } from '../../calls/invites/pendingChannelJoin.ts';
+import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -34,6 +35,12 @@ async function isRefusedHarbour(): Promise<void> {
 }
 
 describe('somebody who has chosen Harbour', () => {
+  it("reads its new name on the phone's notice, and the server hears it, as soon as it has one", () => {
+    const notice = vi.spyOn(PttSessionServiceController.instance, 'updateStatus');
+    ada.rename('Harbour', 'Port');
+    expect([notice.mock.lastCall?.[1], PresenceHeartbeat.instance.channelId]).toEqual(['Port', 'Port']);
+  });
+
   it('goes on calling for help elsewhere when it refuses her, whatever is on the screen', async () => {
     ada.callForHelp();
     await isRefusedHarbour();
