@@ -9,6 +9,7 @@ import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { fixAt } from '../host/fixAt.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
@@ -212,6 +213,16 @@ describe('the people', () => {
     expect(pointOf('Mei').ago).toBe(ago);
     vi.advanceTimersByTime(15_000);
     expect(MapPoint.subtitle(pointOf('Mei'))).toContain('as of 14:05');
+  });
+
+  it('say so at once to whoever comes back after a sleep, and are asked for anew', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const asked = server.requestsTo(path).length;
+    appLifecycle.next('paused');
+    vi.setSystemTime(Date.now() + 8 * 3_600_000);
+    appLifecycle.next('resumed');
+    expect(MapPoint.subtitle(pointOf('Mei'))).toContain('as of ');
+    await expect.poll(() => server.requestsTo(path).length).toBe(asked + 1);
   });
 });
 

@@ -1,6 +1,7 @@
 import { BehaviorSubject, combineLatest, interval, merge, Subscription, skip } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ago } from '../host/ago.ts';
+import { appCameBack } from '../host/appLifecycle.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { clockTime } from '../messages/whenItWasSent.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
@@ -68,7 +69,7 @@ export class TeamMap {
     this.running = new Subscription(() => this.own.close());
     this.running.add(() => this.questions.end());
     // Whom one may no longer see goes at once.
-    const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
+    const rounds = merge(interval(pollEvery), appCameBack, AppPermissions.changes.pipe(skip(1)));
     this.running.add(
       rounds.subscribe(() => {
         if (ago(this.answeredAt) > minute) this.asOf.next(`as of ${clockTime(new Date(this.answeredAt))}`);

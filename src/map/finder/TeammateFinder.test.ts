@@ -1,6 +1,7 @@
 import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { FinderService } from './FinderService.ts';
 import type { FinderTarget } from './FinderTarget.ts';
@@ -56,4 +57,24 @@ it('says that the server is out of reach only once it was asked, and not when an
   asked[1]?.error(new Error('The gateway gave up.'));
   await next();
   expect(phases).toEqual(['answered', 'answered', 'unreachable', 'answered', 'answered']);
+});
+
+it('shows whoever takes the phone out of their pocket at once how old the places are, and asks for new ones', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  new LocationInTest();
+  const position = { lat: 54.5, lng: -3.1, ageSeconds: 5, accuracyM: 8 };
+  const mei: FinderTarget = { userId: 4, name: 'Mei', scope: null, position, source: null };
+  const asking = vi.spyOn(FinderService.prototype, 'targets').mockResolvedValueOnce([mei]);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const finder = new TeammateFinder(await signedInPrefs(), null);
+  onTestFinished(() => finder.stop());
+  finder.start();
+  await vi.advanceTimersByTimeAsync(0);
+
+  asking.mockReturnValue(new Promise(() => {}));
+  appLifecycle.next('paused');
+  vi.setSystemTime(Date.now() + 600_000);
+  appLifecycle.next('resumed');
+  expect([finder.state.value.selected?.position?.ageSeconds, asking.mock.calls.length]).toEqual([605, 2]);
 });

@@ -1,7 +1,8 @@
-import { BehaviorSubject, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { ago } from '../../host/ago.ts';
+import { appCameBack } from '../../host/appLifecycle.ts';
 import { hasMoved } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
@@ -70,7 +71,7 @@ export class TeammateFinder {
       watchPosition({ accuracy: 'high', mayAsk: true }).subscribe((reading) => this.moved(reading)),
     );
     running.add(
-      interval(refreshEvery).subscribe(() => {
+      merge(interval(refreshEvery), appCameBack).subscribe(() => {
         // On a line that hangs, a failure comes much later. After a while in a pocket, nobody has asked yet.
         if (ago(this.answeredAt) > refreshEvery)
           this.show(this.questions.isWaiting ? 'unreachable' : this.state.value.phase);
