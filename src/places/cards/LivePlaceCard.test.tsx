@@ -2,6 +2,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ServerClock } from '../../account/requests/ServerClock.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
 import { LivePlaceCard } from './LivePlaceCard.tsx';
 import { lastKnown, timeLeft } from './livePlaceWords.ts';
@@ -43,6 +44,17 @@ it('counts down between the answers of the server, and offers to stop only what 
   expect(after(135)).toContain('Last known 3 min ago');
   rerender(card({ secondsLeft: 60, sharing: false, stopped: true }));
   expect(after(0)).toBe('Sharing stoppedNo position was shared');
+});
+
+it('says how old a place is as soon as somebody comes back after a sleep, in which timers stand still', () => {
+  vi.useFakeTimers();
+  const place = { ...share, sharing: false, latitude: 1, longitude: 1, movedAt: new Date() };
+  const { container } = render(<LivePlaceCard place={place} mine={false} />);
+  expect(container.textContent).toContain('Last known a moment ago');
+  appLifecycle.next('paused');
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  act(() => appLifecycle.next('resumed'));
+  expect(container.textContent).toContain('Last known 8 h ago');
 });
 
 it('knows the age of a place also where the clock of the device is wrong', () => {
