@@ -2,6 +2,7 @@
 import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
@@ -184,4 +185,17 @@ it.each([
   expect(actions[done].mock.calls).toEqual([[second]]);
   expect(actions[notDone]).not.toHaveBeenCalled();
   expect(screen.queryAllByRole('button', { pressed: true })).toHaveLength(choosing ? 1 : 0);
+});
+
+it('tells after a sleep that a call for help is from yesterday, and records nothing any more', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 22, 10) });
+  const at = new Date();
+  const sos = { askedAt: at, latitude: 1, longitude: 1, accuracyM: null, live: false, positionAt: at };
+  const { container } = show({ kind: 'sos', sos, rights: { ...aMessage().rights, seeSos: true } });
+  expect(container.textContent).toMatch(/Last here at 22:10\..*Recording…/);
+  appLifecycle.next('paused');
+  vi.setSystemTime(new Date(2026, 2, 6, 6, 30));
+  act(() => appLifecycle.next('resumed'));
+  expect(container.textContent).toContain('Last here at 22:10 on 5/03.');
+  expect(container.textContent).not.toContain('Recording');
 });

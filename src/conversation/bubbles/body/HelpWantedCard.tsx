@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import HistoryIcon from '~icons/material-symbols/history-rounded';
 import NoLocationIcon from '~icons/material-symbols/location-off-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
@@ -9,6 +9,7 @@ import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { placeIsFromBefore } from '../../../messages/SosCall.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import type { GeoPoint } from '../../../places/GeoPoint.ts';
+import { useNow } from '../../../ui/useNow.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import styles from './HelpWantedCard.module.css';
 import { lastHereWords } from './lastHereWords.ts';
@@ -43,6 +44,7 @@ export function HelpWantedCard({ message, onOpenPlace, voice }: HelpWantedCardPr
 }
 
 function Where({ message: { sos, rights }, onOpenPlace }: Omit<HelpWantedCardProps, 'voice'>) {
+  const now = useNow(60_000);
   if (!sos || sos.latitude === null || sos.longitude === null) return <NoPlace maySee={rights.seeSos} />;
   const place = { latitude: sos.latitude, longitude: sos.longitude };
   const metres = sos.accuracyM ?? 0;
@@ -58,7 +60,7 @@ function Where({ message: { sos, rights }, onOpenPlace }: Omit<HelpWantedCardPro
       {placeIsFromBefore(sos) ? (
         <p className={styles.fromBefore} data-testid="help-wanted-from-before">
           <HistoryIcon aria-hidden="true" />
-          {lastHereWords(sos.positionAt, new Date())}
+          {lastHereWords(sos.positionAt, new Date(now))}
         </p>
       ) : (
         metres > 0 && <p className={styles.note}>Within about {metres} m</p>
@@ -79,14 +81,8 @@ function NoPlace({ maySee }: { maySee: boolean }) {
 }
 
 function Recording({ askedAt }: { askedAt: Date | null }) {
-  const until = askedAt && askedAt.getTime() + voiceArrivesWithin;
-  const [isOverdue, setIsOverdue] = useState(() => until !== null && ServerClock.at() >= until);
-  useEffect(() => {
-    if (until === null) return;
-    const timer = setTimeout(() => setIsOverdue(true), Math.max(0, until - ServerClock.at()));
-    return () => clearTimeout(timer);
-  }, [until]);
-  if (isOverdue) return null;
+  const now = ServerClock.at(useNow());
+  if (askedAt && now >= askedAt.getTime() + voiceArrivesWithin) return null;
   return (
     <p className={styles.note} data-testid="help-wanted-recording">
       Recording…
