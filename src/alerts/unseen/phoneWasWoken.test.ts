@@ -258,9 +258,9 @@ it.each(['call', 'invite', 'message', 'sos'])(
   },
 );
 
-it("rings for a call whose number is below the device's place, with a clock that is ahead too, and leaves the ring while it can't ask", async () => {
+it("rings for a call whose number is below the device's place, with a clock that is hours ahead too, and leaves the ring while it can't ask", async () => {
   events = [{ wake_id: 7, kind: 'call' }];
-  await woken('7', 'call', { expires_at: new Date(Date.now() - 120_000).toISOString() });
+  await woken('7', 'call', { expires_at: new Date(Date.now() - 7_200_000).toISOString() });
   expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Mei'], 6]);
   here.api.answer = () => noNetwork;
   await woken('8', 'call');

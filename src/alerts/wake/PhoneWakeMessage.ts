@@ -26,7 +26,7 @@ const plainWords = new Map<string, PlainWords>([
   ['invite', ['channel', 'wake.invite', 'wake.tapToAnswer']],
 ]);
 
-/** A call rings for less than a phone's clock may be wrong. Whether it still does, the server is asked next. */
+/** The clock of a phone may be wrong. */
 const clocksDifferBy = 600_000;
 
 const text = (value: unknown) => textForm(value).trim();
@@ -41,8 +41,9 @@ export const PhoneWakeMessage = {
       : null;
   },
 
-  stillWorthShowing: ({ expiresAt }: PhoneWakeMessage): boolean =>
-    !expiresAt || timeUntil(expiresAt) > -clocksDifferBy,
+  /** A call rings for less than a clock may be off, and only after the server has said that it still does. */
+  stillWorthShowing: ({ kind, expiresAt }: PhoneWakeMessage): boolean =>
+    kind === 'call' || !expiresAt || timeUntil(expiresAt) > -clocksDifferBy,
 
   /** In the app's own words, for when nothing better is known. */
   asPlainAlert({ wakeId, kind: word, ids }: PhoneWakeMessage): AppAlert {
