@@ -118,6 +118,7 @@ export const channel: SubjectStart = {
 
   cameBack: {
     channel: () => getIt.get(SocketBloc).appCameForeground(),
+    liveLink: () => AccountLiveLink.instance.appCameBack(),
     heartbeat: () => AccountVisit.current.value && PresenceHeartbeat.instance.onScreen(),
     sosFromTheHeadset: () => SosFromTheHeadset.instance.appCameBack(),
   },

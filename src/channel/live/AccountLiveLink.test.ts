@@ -109,3 +109,24 @@ it('is over when it is stopped or the account leaves, whatever is on its way', a
   await pass(100);
   expect(isOpen()).toBe(false);
 });
+
+it('opens as soon as somebody comes back to the app, whose next attempt might be a minute away', async () => {
+  link.appCameBack();
+  await pass();
+  expect(service.sockets).toEqual([]);
+  service.refuses = () => new Error('websocket error');
+  link.start();
+  await pass(200);
+  service.refuses = () => undefined;
+  await pass(1);
+  expect(isOpen()).toBe(false);
+  // The phone's own connection is only coming back.
+  requestRtcAdmission.mockRejectedValueOnce(new Error('offline'));
+  link.appCameBack();
+  await pass(2);
+  expect(isOpen()).toBe(true);
+  const { length } = service.sockets;
+  link.appCameBack();
+  await pass();
+  expect([isOpen(), service.sockets.length]).toEqual([true, length]);
+});

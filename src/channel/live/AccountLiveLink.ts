@@ -47,6 +47,11 @@ export class AccountLiveLink {
     void this.open();
   }
 
+  /** However long the phone has slept, the next attempt came no nearer. */
+  appCameBack(): void {
+    if (!this.socket?.connected) this.comeToAnotherNetwork();
+  }
+
   stop(): void {
     this.isWanted = false;
     this.attempt = 0;
