@@ -24,6 +24,9 @@ const keys = {
 /** Groups have no choice of their own: they follow the branch. */
 const autoplayKey = (scope: ChatScope): PlainKey => `tts_autoplay_${scope === 'group' ? 'branch' : scope}`;
 
+/** One that lasts longer comes from a clock that was set back. */
+const longestMute = 3_600_000;
+
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 
 /** Who has to know that a choice has changed. */
@@ -108,7 +111,7 @@ export class SpeechSettings {
 
   get isTemporarilyMuted(): boolean {
     const until = this.temporaryMuteUntil;
-    return until !== null && timeUntil(until) > 0;
+    return until !== null && timeUntil(until) > 0 && timeUntil(until) <= longestMute;
   }
 
   /** Null ends it. */

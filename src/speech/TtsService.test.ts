@@ -455,6 +455,9 @@ describe('what is wanted', () => {
     expect(await why()).toBe('sender_is_not_a_bot');
     await settings.setTemporaryMute(1000);
     expect(await why()).toBe('temporarily_muted');
+    // The clock was a day ahead until now.
+    vi.setSystemTime(Date.now() - 86_400_000);
+    expect(await why()).toBe('sender_is_not_a_bot');
     here.policyAllows = false;
     expect(await why()).toBe('text_to_speech_disabled');
     await settings.setEnabled(false);
