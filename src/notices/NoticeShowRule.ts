@@ -45,6 +45,6 @@ function waitingForTheNextShowing({ showEveryMinutes, lastShownAt }: NoticeItemE
   return (
     showEveryMinutes > 0 &&
     lastShownAt !== null &&
-    now - ServerClock.at(lastShownAt.getTime()) < showEveryMinutes * 60_000
+    Math.abs(now - ServerClock.at(lastShownAt.getTime())) < showEveryMinutes * 60_000
   );
 }

@@ -20,6 +20,8 @@ it.each<[Partial<NoticeItemEntity>, boolean]>([
   [{ showStyle: 'times', showTimes: 1, shownCount: 2 }, false],
   [{ ...spaced, lastShownAt: inMinutes(-4) }, false],
   [{ ...spaced, lastShownAt: inMinutes(-10) }, true],
+  // The clock has been set back since.
+  [{ ...spaced, lastShownAt: inMinutes(1440) }, true],
   [{ startsAt: inMinutes(0) }, true],
   [{ startsAt: inMinutes(1) }, false],
   [{ showStyle: 'must_read', endsAt: inMinutes(0) }, false],
