@@ -33,6 +33,31 @@ it('makes up for what came during a break, though the app stayed in front', asyn
   await vi.waitFor(() => expect(raised).toEqual(['Mei needs help']));
 });
 
+it('sounds no SOS again after a reload, whatever has come over a steady line since', async () => {
+  const { server, store } = await alertsInTest();
+  const line = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => line);
+  const raising = vi.spyOn(AlertCentre.instance, 'raise').mockResolvedValue();
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  await Reachability.refresh();
+  const comes = (kind: 'sos' | 'message') => {
+    const news = { kind, title: 'Mei Chen', body: 'Words' };
+    const { id } = wakes(server, 'jonas', news);
+    line.handle('live:alert', { event_id: `alert-${id}`, data: { ...news, wake_id: id } });
+  };
+  comes('sos');
+  for (let count = 0; count < 301; count++) comes('message');
+  await vi.waitFor(() => expect(raising).toHaveBeenCalledTimes(302), 4000);
+
+  const raised: string[] = [];
+  const reloaded = new WakeServiceClient(Object.create(store));
+  // The first may share a run of the page before.
+  for (const _ of [1, 2])
+    await reloaded.catchUp({ somebodyIsLooking: true, raise: async ({ kind }) => void raised.push(kind) });
+  expect(raised).toEqual([]);
+});
+
 it('has the server know how to wake this phone once the line is back on which it could not be told', async () => {
   const { server } = await alertsInTest();
   const line = new LiveStateService();

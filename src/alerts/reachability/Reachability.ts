@@ -1,4 +1,4 @@
-import { auditTime, filter, Subscription, skip } from 'rxjs';
+import { auditTime, bufferCount, filter, Subscription, skip } from 'rxjs';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -30,6 +30,7 @@ export const Reachability = {
   start(): Subscription {
     const running = new Subscription();
     running.add(followLiveAlerts());
+    running.add(keepThePlaceInTheList());
     running.add(followReading());
     running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
     running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));
@@ -58,6 +59,16 @@ const followLiveAlerts = () =>
     // Without a connection none came by the line, and the server may not have heard how to wake this phone.
     if (action === 'refillNeeded') void Reachability.refresh();
   });
+
+/** Only the newest alerts are remembered one by one. The others must lie below the device's place before a reload. */
+const keepThePlaceInTheList = () =>
+  getIt
+    .get(LiveStateService)
+    .changes.pipe(
+      filter(({ action }) => action === 'alertRaised'),
+      bufferCount(100),
+    )
+    .subscribe(() => quietly(catchUp));
 
 const followReading = () =>
   getIt
