@@ -233,6 +233,11 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   // Of two with one name, each is heard.
   tell('sosStarted', call('Mei', 'third'), call('Mei', 'another'));
   expect(await outcome()).toBe(once);
+  // The centre has forgotten them by then.
+  for (let count = 0; count < 200; count++)
+    void centre.raise(AppAlert.of({ kind: 'call', title: 'Mei calls', wakeId: `call-${count}` }));
+  tell('sosStarted', call('Mei', 'third'), call('Mei', 'another'), call('Ada'));
+  expect(await outcome()).toBe(once);
 
   // They leave the channel, and would hear of no end.
   channel.colleaguesSos = [];

@@ -71,7 +71,9 @@ export function alertOfSosOnTheChannel(
       centre.forgetRaised(wakeId);
       AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     }
-    for (const alert of running) centre.raise(alert);
+    // The centre would sound again for those that it has forgotten.
+    const ranBefore = new Set(before.map(({ wakeId }) => wakeId));
+    for (const alert of running) if (!ranBefore.has(alert.wakeId)) centre.raise(alert);
     // Their line was broken too, and the channel shows their call again.
     for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call)));
     if (ended.length > 0) void settleTheNotification();
