@@ -76,9 +76,11 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
 async function whoseCount(
   { wakeId, kind }: PhoneWakeMessage,
   client: WakeServiceClient,
-): Promise<'begunAnew' | 'ofAnotherAccount'> {
+): Promise<'known' | 'begunAnew' | 'ofAnotherAccount'> {
   const asking = client.stillHolds(wakeId, kind);
   const isHeld = await (kind === 'sos' ? atMost(anSosWaitsFor, asking, null) : asking);
+  // It may be hours old: without an answer, it says nothing of how the server counts.
+  if (kind === 'call' && isHeld === null) return 'known';
   return isOfThisAccount(isHeld, client.store) ? 'begunAnew' : 'ofAnotherAccount';
 }
 

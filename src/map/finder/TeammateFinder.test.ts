@@ -77,4 +77,10 @@ it('shows whoever takes the phone out of their pocket at once how old the places
   vi.setSystemTime(Date.now() + 600_000);
   appLifecycle.next('resumed');
   expect([finder.state.value.selected?.position?.ageSeconds, asking.mock.calls.length]).toEqual([605, 2]);
+  const phases: string[] = [];
+  for (const seconds of [14, 1]) {
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    phases.push(finder.state.value.phase);
+  }
+  expect(phases).toEqual(['answered', 'unreachable']);
 });

@@ -1,4 +1,4 @@
-import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
+import { BehaviorSubject, interval, merge, of, Subscription, startWith, switchMap } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { ago } from '../../host/ago.ts';
@@ -70,15 +70,19 @@ export class TeammateFinder {
     running.add(
       watchPosition({ accuracy: 'high', mayAsk: true }).subscribe((reading) => this.moved(reading)),
     );
+    // After a while in a pocket, no question has had its time yet.
+    const rounds = merge(of(null), appCameBack).pipe(
+      switchMap(() => interval(refreshEvery).pipe(startWith(null))),
+    );
     running.add(
-      merge(interval(refreshEvery), appCameBack).subscribe(() => {
-        // On a line that hangs, a failure comes much later. After a while in a pocket, nobody has asked yet.
+      rounds.subscribe((round) => {
+        // On a line that hangs, a failure comes much later.
+        const isUnanswered = round !== null && this.questions.isWaiting;
         if (ago(this.answeredAt) > refreshEvery)
-          this.show(this.questions.isWaiting ? 'unreachable' : this.state.value.phase);
+          this.show(isUnanswered ? 'unreachable' : this.state.value.phase);
         void this.load();
       }),
     );
-    void this.load();
   }
 
   stop(): void {
