@@ -12,6 +12,7 @@ import {
 import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ago } from '../host/ago.ts';
 import { atMost } from '../host/atMost.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
@@ -19,7 +20,7 @@ import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
 import { pause } from '../network/pause.ts';
 import { mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
-import { isVoiceExpected, voiceIsExpectedFor } from './isVoiceExpected.ts';
+import { voiceIsExpectedFor } from './isVoiceExpected.ts';
 import type { SosVoice } from './requests/callingForHelp.ts';
 import { voicesUnderWay } from './voicesUnderWay.ts';
 
@@ -77,7 +78,7 @@ export class AMinuteOfTheirVoice {
     const began = await atMost(voiceIsExpectedFor, this.recorder.start(`sos-${messageId}.m4a`), false);
     this.isBeginning = false;
     // While the phone sleeps, no timer runs.
-    if (!began || running.closed || !isVoiceExpected({ pressedAt: askedAt })) {
+    if (!began || running.closed || ago(askedAt) >= voiceIsExpectedFor) {
       running.unsubscribe();
       return false;
     }

@@ -223,14 +223,14 @@ export class TtsService {
   }
 
   /** Whether notices of systems, or else of operators, are read aloud just now. */
-  readsNoticesOf(sender: 'system' | 'operator'): boolean {
+  readsNoticesOf(isSystem: boolean): boolean {
     const { rules } = this;
-    return rules.listensTo(sender) && !rules.whyAutomaticSpeechIsRefused(sender === 'system');
+    return rules.listensTo(isSystem ? 'system' : 'operator') && !rules.whyAutomaticSpeechIsRefused(isSystem);
   }
 
   async speakOperatorNews(news: OperatorNews): Promise<string | null> {
     if (!news.speakRequested || !news.text.trim()) return null;
-    if (!this.readsNoticesOf(news.isSystem ? 'system' : 'operator')) return null;
+    if (!this.readsNoticesOf(news.isSystem)) return null;
     return this.sayOnce(this.own(newsItem(news, this.queue.nextOrder())));
   }
 

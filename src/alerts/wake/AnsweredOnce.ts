@@ -15,9 +15,8 @@ const keys = {
   leftToToasts: 'wake_left_to_toasts',
   yetToSee: 'wake_yet_to_see',
 } as const;
-const mostAnswered = 300;
-/** Each may silence another account's SOS of the same number, and is only kept for a push that comes late. */
-const mostCalls = 50;
+/** Each call may silence another account's SOS of the same number, and is only kept for a push that comes late. */
+const most = { answered: 300, calls: 50 } as const;
 /** Nobody reads more cards on their return. Beyond them, only emergencies are kept. */
 const mostNewsToSee = 100;
 
@@ -87,7 +86,8 @@ export class AnsweredOnce {
     let isGranted = true;
     await this.change(async () => {
       isGranted = !this.isRecorded(wakeId);
-      if (isGranted) await Promise.all([this.write([wakeId]), kind === 'sos' && this.writeCall(wakeId)]);
+      if (isGranted)
+        await Promise.all([this.write([wakeId]), kind === 'sos' && this.write([wakeId], 'calls')]);
     });
     return isGranted && this.isInForce;
   }
@@ -193,14 +193,9 @@ export class AnsweredOnce {
     );
   }
 
-  private write(wakeIds: number[]): Promise<void> {
-    const answered = new Set([...this.store.getStringListValue(keys.answered), ...wakeIds.map(String)]);
-    return this.store.setStringList(keys.answered, [...answered].slice(-mostAnswered));
-  }
-
-  private writeCall(wakeId: number): Promise<void> {
-    const calls = new Set([...this.store.getStringListValue(keys.calls), String(wakeId)]);
-    return this.store.setStringList(keys.calls, [...calls].slice(-mostCalls));
+  private write(wakeIds: number[], list: keyof typeof most = 'answered'): Promise<void> {
+    const ids = new Set([...this.store.getStringListValue(keys[list]), ...wakeIds.map(String)]);
+    return this.store.setStringList(keys[list], [...ids].slice(-most[list]));
   }
 
   /**

@@ -65,8 +65,9 @@ export async function askForHelp(
   const call: Call = { visit, conversation, clientKey: crypto.randomUUID(), tries: new SecondTries() };
   const sent = await whileUnderWay(call, async () => {
     isQuestionOpen = true;
-    const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)));
-    isQuestionOpen = false;
+    const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))).finally(() => {
+      isQuestionOpen = false;
+    });
     if (!isSure) return null;
     keep(call);
     await whenSure();

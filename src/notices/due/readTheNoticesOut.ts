@@ -22,7 +22,7 @@ export async function readTheNoticesOut(
   const unheard = notices.filter(
     (notice) =>
       notice.speakRequested &&
-      speech.readsNoticesOf(isOfASystem(notice) ? 'system' : 'operator') &&
+      speech.readsNoticesOf(isOfASystem(notice)) &&
       !marks.alreadySaid(noticeReadOnceKey(notice.uniqueId)),
   );
   const [first] = unheard;
