@@ -106,6 +106,15 @@ it('records for everybody nothing that is said to whoever calls back, but goes o
   expect(microphone.isOpen()).toBe(false);
   await vi.advanceTimersByTimeAsync(1000);
   expect(account.asked.map(({ path }) => path)).toEqual(['send', 'sos/voice']);
+
+  guard.reset();
+  const answer = account.holdNextAnswer();
+  void askForHelp({ scope: 'branch' });
+  const answerIt = await answer;
+  guard.connected('back before the answer');
+  answerIt(answerWith({ id: 8 }));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(microphone.isOpen()).toBe(false);
 });
 
 describe('after the page was killed', () => {

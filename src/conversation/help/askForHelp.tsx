@@ -30,6 +30,8 @@ export interface Call {
   readonly clientKey: string;
   /** Of this call alone: the next one rings the phones anew. */
   readonly tries: SecondTries;
+  /** The phone call that they were on as they asked. */
+  readonly during?: string | null;
 }
 
 export interface SentCall {
@@ -48,6 +50,11 @@ const callComesUp = ActiveCallGuard.instance.busy.pipe(
   filter((busy) => busy === 'inCall'),
 );
 
+function callTheyAreOn(): string | null {
+  const { busy, callId } = ActiveCallGuard.instance;
+  return busy.value === 'inCall' ? callId : null;
+}
+
 /** The conversations in which a call is being asked about or sent, be it one that the page before has begun. */
 const underWay = perVisit(() => new Set<string>());
 /** Whichever conversation it is about: another question would lie over it. */
@@ -62,7 +69,8 @@ export async function askForHelp(
   // A key that is pressed again and again asks once.
   if (!visit || isQuestionOpen || underWay(visit).has(addressKeyOf(conversation))) return;
   let askedFrom: string | undefined;
-  const call: Call = { visit, conversation, clientKey: crypto.randomUUID(), tries: new SecondTries() };
+  const clientKey = crypto.randomUUID();
+  const call: Call = { visit, conversation, clientKey, tries: new SecondTries(), during: callTheyAreOn() };
   const sent = await whileUnderWay(call, async () => {
     isQuestionOpen = true;
     const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))).finally(() => {
@@ -187,7 +195,10 @@ export async function addTheirVoice(call: Call, sent: SentCall, isStillThere: ()
     toasts.critical(`Your call for help went out, but ${voice}.`, 'help-voice', { outlastsTheAccount: true });
   });
   const waiting = setTimeout(sayItWent, microphoneOpensWithin);
-  const began = await minute.begin(sent.messageId);
+  // Somebody may have called back before the answer came.
+  const now = callTheyAreOn();
+  const isCalledBack = now !== null && now !== call.during;
+  const began = !isCalledBack && (await minute.begin(sent.messageId));
   if (!began) isDone(call);
   clearTimeout(waiting);
   toasts.takeBack('help-asked');
