@@ -414,16 +414,19 @@ it.each([
   expect([pendingChannelJoin.value, said]).toEqual([joined, ['No answer came. Try again.']]);
 });
 
-it('takes nobody off their channel who speaks there since the answer to their "Join" was lost', async () => {
+it.each([
+  ['speaks', (isOn: boolean) => OnTheAir.instance.hold('a', isOn ? 'microphoneOpen' : null)],
+  ['hears a call for help', (isOn: boolean) => channel.sosCalls.next(isOn ? inDistress : [])],
+])('takes nobody off their channel who %s there after the answer to "Join" was lost', async (_, goesOn) => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
   onTestFinished(() => void vi.useRealTimers());
   takesTheJoinWithoutAnAnswer(invitation);
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
-  OnTheAir.instance.hold('a', 'microphoneOpen');
-  onTestFinished(() => OnTheAir.instance.hold('a', null));
+  goesOn(true);
+  onTestFinished(() => goesOn(false));
   await watching();
   expect(pendingChannelJoin.value).toBeNull();
-  OnTheAir.instance.hold('a', null);
+  goesOn(false);
   // Not only with the next poll: they may have gone elsewhere by then.
   await expect.poll(() => pendingChannelJoin.value).toBe('12');
 });

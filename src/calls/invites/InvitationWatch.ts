@@ -157,11 +157,14 @@ export class InvitationWatch {
     } else if (!visit.isOver) sayWhyNotJoined(visit, outcome);
   }
 
-  /** Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish. */
+  /**
+   * Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish, and
+   * whoever hears a call for help stays with it.
+   */
   private async goOnWithTheirJoin(): Promise<void> {
     const { unanswered } = this;
     if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin || this.visit.isOver) return;
-    this.waitsForItsTurn = turnOf('invitation') === 'later';
+    this.waitsForItsTurn = turnOf('invitation') !== 'now';
     if (this.waitsForItsTurn) return;
     await this.answer(unanswered);
     if (!this.visit.isOver) await this.takeUpPresses();
