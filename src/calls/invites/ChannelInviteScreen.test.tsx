@@ -17,6 +17,7 @@ import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { openChannelInvite } from './ChannelInviteScreen.tsx';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 const askToEndTheCall = vi.hoisted(() => vi.fn<(channel: string) => Promise<boolean>>());
@@ -28,11 +29,13 @@ afterEach(() => {
 });
 
 it.each([
-  ['accepted', '12', []],
-  ['expired', null, ['That invitation has already ended.']],
-])('closes when its time is up, and still takes a late answer "%s"', async (status, ...expected) => {
+  ['accepted', 'Valley', '12', []],
+  ['accepted', 'Gate, chosen since', null, []],
+  ['expired', 'Valley', null, ['That invitation has already ended.']],
+])('closes when its time is up, and takes a late answer "%s" on %s', async (status, where, ...expected) => {
   const app = await AccountInTest.start();
-  aQuietChannel(app.store);
+  const bloc = aQuietChannel(app.store);
+  const accept = vi.spyOn(ChannelInvitesService.prototype, 'accept');
   const said: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
   vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
@@ -52,9 +55,12 @@ it.each([
   act(() => void vi.advanceTimersByTime(1000));
   await closed;
   unmount();
+  if (where.startsWith('Gate')) bloc.goTo('11', 'Gate');
 
   answer(answerWith({ ...json, status }));
-  await vi.waitFor(() => expect([pendingChannelJoin.value, said]).toEqual(expected));
+  await accept.mock.results[0]?.value;
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([pendingChannelJoin.value, said]).toEqual(expected);
 });
 
 it('names a guest who asks as one', () => {
@@ -82,10 +88,11 @@ it('closes at once for a "no", and tells it until the server hears it', async ()
 
 it.each<[string, FakeAnswer]>([
   ['asks again by itself once nothing is pending any more', { fails: 'ERR_NETWORK' }],
+  ['leaves them on a channel that they have chosen since', { fails: 'ERR_NETWORK' }],
   ['stays open for another try', { status: 429 }],
 ])('%s when no answer came to a join: %j', async (way, failure) => {
   const app = await AccountInTest.start();
-  aQuietChannel(app.store);
+  const bloc = aQuietChannel(app.store);
   const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
   vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
@@ -105,6 +112,14 @@ it.each<[string, FakeAnswer]>([
   // They may leave it at that, and the next page must not join for them.
   expect(Unfinished.of(app.visit).all('unfinished_join')).toEqual([]);
   app.answer = () => answerWith({ ...json, status: 'accepted' });
+  if (way.startsWith('leaves')) {
+    bloc.goTo('11', 'Gate');
+    await act(async () => isSettled.next());
+    return expect([openPages.value.includes(page ?? expect.fail()), pendingChannelJoin.value]).toEqual([
+      false,
+      null,
+    ]);
+  }
   if (way.startsWith('asks')) {
     const asked = app.asked.length;
     // Their channel must not go from under them in mid-sentence.

@@ -1,11 +1,9 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { NEVER, type Observable } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
@@ -15,19 +13,15 @@ import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
-import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
-import { askToEndTheCall } from '../askToEndTheCall.ts';
 import { turnOf } from '../interruptions/turnOf.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
-import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
 import styles from './ChannelInviteScreen.module.css';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { JoinUnderWay } from './JoinUnderWay.ts';
-import { pendingChannelJoin } from './pendingChannelJoin.ts';
-import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
+import { TheirJoin } from './TheirJoin.ts';
 
 const longest = 3600;
 const reasons = [
@@ -67,11 +61,13 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   useEffect(() => {
     if (isOver) close();
   }, [isOver, close]);
+  const channel = invite.channelName || invite.channelId;
+  const [theirs] = useState(() => new TheirJoin(visit, invite, channel));
   const [joining, setJoining] = useState<'not' | 'now' | 'unanswered'>('not');
   const answering = joining === 'now';
   const settled = useEffectEvent(() => {
     // An answer that is given here closes the page by itself, and may have something to say.
-    if (joining === 'not') close();
+    if (joining === 'not' || (joining === 'unanswered' && theirs.isOvertaken)) return close();
     // The server may have taken it, and the colleague expects them. Whoever speaks is left to finish.
     if (joining === 'unanswered' && turnOf('invitation') !== 'later') void join();
   });
@@ -85,28 +81,16 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
     return () => following.unsubscribe();
   }, [makeWay, answering, close]);
   const service = new ChannelInvitesService({ visit });
-  const channel = invite.channelName || invite.channelId;
-  const endOfTheCall = useRef<(() => void) | null>(null);
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
-    if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return;
-    endOfTheCall.current ??= await agreeToEndTheCall(channel, askToEndTheCall);
-    if (!endOfTheCall.current || visit.isOver) return;
-    JoinUnderWay.begins(visit, invite);
+    if (!(await theirs.begin())) return;
     setJoining('now');
-    const answer = await service.accept(invite.invitationId);
+    const outcome = await theirs.tell();
     if (visit.isOver) return;
-    if (answer === 'unreachable') {
-      setJoining('unanswered');
-      return sayWhyNotJoined(visit, 'unreachable');
-    }
-    close();
-    if (answer !== 'refused' && answer.status === 'accepted') {
-      endOfTheCall.current();
-      return pendingChannelJoin.next(invite.channelId);
-    }
-    sayWhyNotJoined(visit, 'ended');
+    if (outcome === 'unreachable') setJoining('unanswered');
+    else close();
+    theirs.actOn(outcome);
   }
 
   function decline(reason = '') {

@@ -8,6 +8,7 @@ import { PracticeServer } from '../../../server/PracticeServer.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosModel } from '../../channel/records/SosModel.ts';
@@ -449,19 +450,28 @@ it('tells the page of an invitation once more that nothing is pending when they 
   await expect.poll(() => told).toBe(2);
 });
 
-it('takes nobody off a channel that they have chosen since they pressed "Join"', async () => {
-  const invitation = asksOnto(server, 'amara', 'jonas', '12');
-  const watch = await watching();
-  vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async () => {
-    settle(server, invitation, 'accepted');
-    channel.goTo('11', 'Gate');
-    return 'unreachable';
-  });
-  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
-  await watch.look();
-  await watch.look();
-  expect([pendingChannelJoin.value, said]).toEqual([null, ['No answer came. Try again.']]);
-});
+it.each([
+  ['is lost', ['No answer came. Try again.']],
+  ['comes late', []],
+])(
+  'takes nobody off a channel that they have chosen since their "Join", whose answer %s',
+  async (how, words) => {
+    const invitation = asksOnto(server, 'amara', 'jonas', '12');
+    const watch = await watching();
+    const keptForTheNextPage: unknown[] = [];
+    vi.spyOn(ChannelInvitesService.prototype, 'accept').mockImplementationOnce(async (id) => {
+      channel.goTo('11', 'Gate');
+      keptForTheNextPage.push(...Unfinished.of(app.visit).all('unfinished_join'));
+      const answer = await new ChannelInvitesService().accept(id);
+      return how === 'is lost' ? 'unreachable' : answer;
+    });
+    await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+    await watch.look();
+    await watch.look();
+    expect([invitation.status, pendingChannelJoin.value, said]).toEqual(['accepted', null, words]);
+    expect(keptForTheNextPage).toEqual([]);
+  },
+);
 
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
   ActiveCallGuard.instance.connected('7');

@@ -2,7 +2,6 @@ import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
 import { ago } from '../../host/ago.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -11,11 +10,8 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
-import { askToEndTheCall } from '../askToEndTheCall.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
-import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
@@ -24,6 +20,7 @@ import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts'
 import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
+import { TheirJoin } from './TheirJoin.ts';
 
 const looksEvery = 10_000;
 /** Later, to be taken onto the channel would be a surprise. */
@@ -46,13 +43,6 @@ type OpenInvitation = (
   makeWay: Observable<unknown>,
 ) => Promise<'madeWay' | undefined>;
 
-interface TheirAnswer {
-  readonly press: InvitePress;
-  readonly pressedAt: number;
-  /** Once they have agreed to that. Of any later call they are asked on their way to the channel. */
-  endTheCall?: (() => void) | null;
-}
-
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
   private readonly visit: AccountVisit;
@@ -65,8 +55,8 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
-  /** A "Join" of which nobody knows whether the server has taken it, until they choose a channel themselves. */
-  private unanswered: TheirAnswer | null = null;
+  /** A "Join" on a notification of which nobody knows whether the server has taken it. */
+  private unanswered: TheirJoin | null = null;
   /** On its page. */
   private shown: ChannelInvite | null = null;
   private readonly askedAgain = new Subject<void>();
@@ -89,12 +79,8 @@ export class InvitationWatch {
     this.visit.add(turnsOf('invitation').subscribe((turn) => turn === 'later' && this.takeTheCardBack()));
     const { state } = getIt.get(SocketBloc);
     const chosen = state.pipe(filter((now) => now.kind === 'SocketConnecting' && now.isTheirWish));
-    // They must not be taken from it again.
-    this.visit.add(
-      chosen.subscribe(() => {
-        this.unanswered = null;
-      }),
-    );
+    // The next page must not take them from it again.
+    this.visit.add(chosen.subscribe(() => JoinUnderWay.isSettled(this.visit)));
     const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
@@ -123,7 +109,7 @@ export class InvitationWatch {
     if (cutOff && press !== cutOff) JoinUnderWay.isSettled(this.visit);
     if (press) {
       await store.setStringValue(pendingActionKey, '');
-      if (InvitePress.isAnAnswer(press)) await this.answer({ press, pressedAt: Date.now() });
+      if (InvitePress.isAnAnswer(press)) await this.answer(press);
       else this.seen.delete(press.invitationId);
     }
 
@@ -133,28 +119,28 @@ export class InvitationWatch {
     await store.setStringValue(pendingJoinKey, '');
   }
 
-  private async answer(answer: TheirAnswer): Promise<void> {
-    const { visit } = this;
-    const { press } = answer;
+  private async answer(press: InvitePress): Promise<void> {
+    const { visit, noticed } = this;
+    const { invitationId } = press;
     this.unanswered = null;
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
-      if (anSosKeepsThemHere() || isTheWayInClosed(this.store)) return;
-      const channel = this.noticed?.invitationId === press.invitationId ? this.noticed.channelName : '';
-      answer.endTheCall ??= await agreeToEndTheCall(channel, askToEndTheCall);
-      if (!answer.endTheCall || visit.isOver) return;
-      JoinUnderWay.begins(visit, press);
-      this.unanswered = answer;
+      const channel = noticed?.invitationId === invitationId ? noticed.channelName : '';
+      return this.join(new TheirJoin(visit, press, channel));
     }
-    const telling = InvitePress.tellTheServer(press, this.service, this.store);
-    // A "no" may take long to get through.
-    const outcome = press.action === 'invite-decline' ? 'taken' : await telling;
-    if (outcome !== 'unreachable') this.unanswered = null;
-    // A join that did not get through is offered again, for as long as the invitation stands.
-    if (outcome === 'taken') {
-      this.seen.add(press.invitationId);
-      answer.endTheCall?.();
-    } else if (!visit.isOver) sayWhyNotJoined(visit, outcome);
+    // It may take long to get through.
+    void InvitePress.tellTheServer(press, this.service, this.store);
+    this.seen.add(invitationId);
+  }
+
+  private async join(theirs: TheirJoin): Promise<void> {
+    this.unanswered = null;
+    if (!(await theirs.begin())) return;
+    const outcome = await theirs.tell();
+    if (outcome === 'unreachable') this.unanswered = theirs;
+    // One that did not get through is offered again, for as long as the invitation stands.
+    if (outcome === 'taken') this.seen.add(theirs.invitationId);
+    theirs.actOn(outcome);
   }
 
   /**
@@ -163,11 +149,10 @@ export class InvitationWatch {
    */
   private async goOnWithTheirJoin(): Promise<void> {
     const { unanswered } = this;
-    if (!unanswered || ago(unanswered.pressedAt) > goesOnWithin || this.visit.isOver) return;
+    if (!unanswered || unanswered.isOvertaken || this.visit.isOver) return;
+    if (ago(unanswered.pressedAt) > goesOnWithin) return;
     this.waitsForItsTurn = turnOf('invitation') !== 'now';
-    if (this.waitsForItsTurn) return;
-    await this.answer(unanswered);
-    if (!this.visit.isOver) await this.takeUpPresses();
+    if (!this.waitsForItsTurn) await this.join(unanswered);
   }
 
   private async showWhatCame(): Promise<void> {

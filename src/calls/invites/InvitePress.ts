@@ -42,11 +42,15 @@ export const InvitePress = {
     if (!isKnown) return invite === 'refused' ? 'ended' : invite;
     if (joins && invite.status !== 'accepted') return 'ended';
     if (joins) await store.setStringValue(pendingJoinKey, invite.channelId || press.channelId);
-    // They may have pressed again meanwhile.
+    await InvitePress.isHeard(press, store);
+    return 'taken';
+  },
+
+  /** The server has taken it. They may have pressed otherwise meanwhile. */
+  async isHeard(press: Omit<InvitePress, 'channelId'>, store: SharedPrefsStorageService): Promise<void> {
     const latest = InvitePress.waiting(store);
     if (latest?.invitationId === press.invitationId && latest.action === press.action) {
       await store.setStringValue(pendingActionKey, '');
     }
-    return 'taken';
   },
 };

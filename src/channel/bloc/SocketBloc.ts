@@ -55,6 +55,8 @@ export class SocketBloc {
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   /** Everybody on the channel who calls for help. */
   readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
+  /** Goes up with each channel that they choose. */
+  choices = 0;
 
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
@@ -62,8 +64,6 @@ export class SocketBloc {
   private readonly following = new Subscription();
   /** Goes up with everything that the person wants anew. What was under way before comes to nothing. */
   private wish = 0;
-  /** Goes up with each channel that they choose. */
-  private choices = 0;
   private restoring: Promise<void> | null = null;
   /** What may yet bring them onto a channel. */
   private settingOut = 0;

@@ -1,0 +1,72 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { isTheWayInClosed } from '../../channel/isTheWayInClosed.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
+import { askToEndTheCall } from '../askToEndTheCall.ts';
+import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { InvitePress } from './InvitePress.ts';
+import { JoinUnderWay } from './JoinUnderWay.ts';
+import { pendingChannelJoin } from './pendingChannelJoin.ts';
+import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
+
+type Invitation = Omit<InvitePress, 'action'>;
+type Outcome = 'taken' | 'ended' | 'unreachable';
+
+/** Their "yes" to an invitation, on its page or its notification. Where no answer came, it can be told once more. */
+export class TheirJoin {
+  readonly pressedAt = Date.now();
+  readonly invitationId: number;
+  private readonly visit: AccountVisit;
+  /** As they read it. */
+  private readonly channel: string;
+  private channelId: string;
+  /** Once they have agreed to that. Of any later call they are asked on their way to the channel. */
+  private endTheCall: (() => void) | null = null;
+  private choices = 0;
+
+  constructor(visit: AccountVisit, { invitationId, channelId }: Invitation, channel: string) {
+    this.visit = visit;
+    this.invitationId = invitationId;
+    this.channelId = channelId;
+    this.channel = channel;
+  }
+
+  /** They have chosen a channel themselves since, and must not be taken from it. */
+  get isOvertaken(): boolean {
+    return this.choices !== getIt.get(SocketBloc).choices;
+  }
+
+  /** False where they stay: then nobody is told that they come. */
+  async begin(): Promise<boolean> {
+    const { visit, invitationId, channelId } = this;
+    if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return false;
+    this.endTheCall ??= await agreeToEndTheCall(this.channel, askToEndTheCall);
+    if (!this.endTheCall || visit.isOver) return false;
+    this.choices = getIt.get(SocketBloc).choices;
+    JoinUnderWay.begins(visit, { invitationId, channelId });
+    return true;
+  }
+
+  async tell(): Promise<Outcome> {
+    const { visit, invitationId } = this;
+    const answer = await new ChannelInvitesService({ visit }).accept(invitationId);
+    if (answer === 'unreachable') return answer;
+    if (answer === 'refused' || answer.status !== 'accepted') return 'ended';
+    this.channelId = answer.channelId || this.channelId;
+    await InvitePress.isHeard({ action: 'invite-join', invitationId }, prefs());
+    return 'taken';
+  }
+
+  /** Takes them to the channel, or says why not. */
+  actOn(outcome: Outcome): void {
+    if (this.visit.isOver) return;
+    if (outcome !== 'taken') sayWhyNotJoined(this.visit, outcome);
+    else if (!this.isOvertaken) {
+      this.endTheCall?.();
+      pendingChannelJoin.next(this.channelId);
+    }
+  }
+}
