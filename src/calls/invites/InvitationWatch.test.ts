@@ -473,6 +473,21 @@ it.each([
   },
 );
 
+it('offers an invitation again to whoever chose a channel before their "Join" had its turn', async () => {
+  const watch = await watching();
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const accept = vi.spyOn(ChannelInvitesService.prototype, 'accept');
+  const { incomingOrUnreachable } = ChannelInvitesService.prototype;
+  vi.spyOn(ChannelInvitesService.prototype, 'incomingOrUnreachable').mockImplementationOnce(async () => {
+    await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+    channel.goTo('11', 'Gate');
+    return incomingOrUnreachable.call(new ChannelInvitesService());
+  });
+  await watch.look();
+  await watch.look();
+  expect([accept.mock.calls, pendingChannelJoin.value, opened]).toEqual([[], null, [invitation.id]]);
+});
+
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
   ActiveCallGuard.instance.connected('7');
   onTestFinished(() => ActiveCallGuard.instance.reset());

@@ -79,8 +79,7 @@ export class InvitationWatch {
     this.visit.add(turnsOf('invitation').subscribe((turn) => turn === 'later' && this.takeTheCardBack()));
     const { state } = getIt.get(SocketBloc);
     const chosen = state.pipe(filter((now) => now.kind === 'SocketConnecting' && now.isTheirWish));
-    // The next page must not take them from it again.
-    this.visit.add(chosen.subscribe(() => JoinUnderWay.isSettled(this.visit)));
+    this.visit.add(chosen.subscribe(() => this.forgetTheirEarlierJoin()));
     const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
@@ -99,6 +98,14 @@ export class InvitationWatch {
       }),
     );
     return this.looking;
+  }
+
+  /** Neither this page nor the next must take them from the channel that they have chosen since. */
+  private forgetTheirEarlierJoin(): void {
+    JoinUnderWay.isSettled(this.visit);
+    // Nobody has read that they come: the invitation is offered again.
+    const waits = InvitePress.waiting(this.store)?.action === 'invite-join';
+    if (waits) void this.store.setStringValue(pendingActionKey, '');
   }
 
   private async takeUpPresses(): Promise<void> {
