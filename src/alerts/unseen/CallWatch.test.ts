@@ -1,7 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { InvitePress } from '../../calls/invites/InvitePress.ts';
 import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
@@ -166,8 +165,7 @@ it('tells an invitation\'s "No thanks" until the server hears it: the colleague 
   expect([here.asked('decline'), InvitePress.waiting(prefs())]).toEqual([3, null]);
 });
 
-it('tells nobody that they join whose way onto channels is closed: the app says why', async () => {
-  await AppPermissions.store(prefs(), { channel_join: false });
+it('leaves a "Join" to the app, which may have something to ask or to say first', async () => {
   await callNoticePressedInBackground({ payload: 'invite|5|12', actionId: 'invite-join' }, prefs());
   expect([here.asked('accept'), InvitePress.waiting(prefs())?.action]).toEqual([0, 'invite-join']);
 });

@@ -1,5 +1,4 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
@@ -45,14 +44,9 @@ async function actOnTheCall(callId: string, action: string, store: Store): Promi
 async function answerTheInvitation(payload: string, action: string | null, store: Store): Promise<void> {
   await ChannelInviteNotifications.instance.takePress(payload, action, store);
   const press = InvitePress.waiting(store);
-  if (!press || !InvitePress.isAnAnswer(press)) return;
-  // The app says why, and tells nobody that they come.
-  if (press.action === 'invite-join' && !AppPermissions.of(store).channelJoin) return;
-  await InvitePress.tellTheServer(
-    press,
-    new ChannelInvitesService({ store, visit: forAWhile(store) }),
-    store,
-  );
+  // A "Join" is the app's: it may have something to ask first, and takes them there.
+  if (press?.action !== 'invite-decline') return;
+  await InvitePress.decline(press, new ChannelInvitesService({ store, visit: forAWhile(store) }), store);
 }
 
 /** For an answer that somebody waits for. The page is closed once it is told, and the requests with the page. */

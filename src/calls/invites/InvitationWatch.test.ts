@@ -199,7 +199,8 @@ it('asks nobody again who said no on another page, be the server told of it yet 
   expect(await watch?.showAsked(asked, app.store)).toBe(false);
   expect(await watch?.show(invite ?? expect.fail(), app.store)).toBe(false);
   const no = InvitePress.waiting(app.store) ?? expect.fail();
-  expect(await InvitePress.tellTheServer(no, new ChannelInvitesService(), app.store)).toBe('taken');
+  await InvitePress.decline(no, new ChannelInvitesService(), app.store);
+  expect(InvitePress.waiting(app.store)).toBeNull();
   expect(await watch?.showAsked(asked, app.store)).toBe(false);
   expect([notice, vi.mocked(CorvaneRinger.chime).mock.calls.length]).toEqual([null, 1]);
 
@@ -576,13 +577,15 @@ it('does not answer for one account what was pressed for another', async () => {
 });
 
 it('keeps a "Join" that is pressed while the server is still being told of an earlier "No thanks"', async () => {
-  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const { id } = invitation;
   const pressed = (invitationId: number, action: string) =>
     notices.takePress(`invite|${invitationId}|12`, action, app.store);
   await pressed(id, 'invite-decline');
   const no = InvitePress.waiting(app.store) ?? expect.fail();
-  const telling = InvitePress.tellTheServer(no, new ChannelInvitesService(), app.store);
+  const telling = InvitePress.decline(no, new ChannelInvitesService(), app.store);
   await pressed(id + 1, 'invite-join');
-  expect(await telling).toBe('taken');
+  await telling;
+  expect(invitation.status).toBe('declined');
   expect(InvitePress.waiting(app.store)).toMatchObject({ action: 'invite-join', invitationId: id + 1 });
 });

@@ -16,9 +16,8 @@ import { ChannelInvite } from './ChannelInvite.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { InviteOutcomeSaid } from './InviteOutcomeSaid.ts';
-import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { InvitePress, pendingActionKey } from './InvitePress.ts';
 import { JoinUnderWay } from './JoinUnderWay.ts';
-import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 import { TheirJoin } from './TheirJoin.ts';
 
@@ -114,16 +113,10 @@ export class InvitationWatch {
     const press = InvitePress.waiting(store) ?? cutOff;
     // Else the next page would go on with it.
     if (cutOff && press !== cutOff) JoinUnderWay.isSettled(this.visit);
-    if (press) {
-      await store.setStringValue(pendingActionKey, '');
-      if (InvitePress.isAnAnswer(press)) await this.answer(press);
-      else this.seen.delete(press.invitationId);
-    }
-
-    const channelId = store.getStringValue(pendingJoinKey);
-    if (!channelId || this.visit.isOver) return;
-    pendingChannelJoin.next(channelId);
-    await store.setStringValue(pendingJoinKey, '');
+    if (!press) return;
+    await store.setStringValue(pendingActionKey, '');
+    if (InvitePress.isAnAnswer(press)) await this.answer(press);
+    else this.seen.delete(press.invitationId);
   }
 
   private async answer(press: InvitePress): Promise<void> {
@@ -136,7 +129,7 @@ export class InvitationWatch {
       return this.join(new TheirJoin(visit, press, channel));
     }
     // It may take long to get through.
-    void InvitePress.tellTheServer(press, this.service, this.store);
+    void InvitePress.decline(press, this.service, this.store);
     this.seen.add(invitationId);
   }
 

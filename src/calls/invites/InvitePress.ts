@@ -5,9 +5,6 @@ import type { ChannelInvitesService } from './ChannelInvitesService.ts';
 
 /** A press that no page has acted on yet: the action, the invitation and the channel, with `|` between them. */
 export const pendingActionKey = 'channel_invite_pending_action';
-/** The channel of an invitation that was accepted by a press, until the app goes onto it. */
-export const pendingJoinKey = 'channel_invite_pending_join';
-
 /** The invitation that was answered last on a notification, also once the server knows. */
 export const answeredLastKey = 'channel_invite_answered_last';
 
@@ -29,21 +26,16 @@ export const InvitePress = {
   isAnAnswer: ({ action }: Pick<InvitePress, 'action'>): boolean =>
     action === 'invite-join' || action === 'invite-decline',
 
-  /** Needs no screen. Unless the server has taken the answer, the press stays written down. */
-  async tellTheServer(
+  /** Needs no screen. Unless the server has taken it, the press stays written down. */
+  async decline(
     press: InvitePress,
     service: ChannelInvitesService,
     store: SharedPrefsStorageService,
-  ): Promise<'taken' | 'ended' | 'unreachable'> {
-    const joins = press.action === 'invite-join';
-    const invite = await (joins ? service.accept(press.invitationId) : service.decline(press.invitationId));
+  ): Promise<void> {
+    const invite = await service.decline(press.invitationId);
     const isKnown = typeof invite === 'object';
     traceOnDevice('CorvaneRing', `the server was told: ${isKnown ? invite.status : invite}`);
-    if (!isKnown) return invite === 'refused' ? 'ended' : invite;
-    if (joins && invite.status !== 'accepted') return 'ended';
-    if (joins) await store.setStringValue(pendingJoinKey, invite.channelId || press.channelId);
-    await InvitePress.isHeard(press, store);
-    return 'taken';
+    if (isKnown) await InvitePress.isHeard(press, store);
   },
 
   /** The server has taken it. They may have pressed otherwise meanwhile. */
