@@ -12,7 +12,6 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
@@ -87,19 +86,21 @@ it('closes at once for a "no", and tells it until the server hears it', async ()
 });
 
 it.each<[string, FakeAnswer]>([
-  ['asks again by itself once nothing is pending any more', { fails: 'ERR_NETWORK' }],
-  ['leaves them on a channel that they have chosen since', { fails: 'ERR_NETWORK' }],
+  ['hands the "Join" over once nothing is pending any more', { fails: 'ERR_NETWORK' }],
+  ['hands the "Join" over to make way for a call for help', { fails: 'ERR_NETWORK' }],
+  ['hands the "Join" over when its time is up', { fails: 'ERR_NETWORK' }],
   ['stays open for another try', { status: 429 }],
-])('%s when no answer came to a join: %j', async (way, failure) => {
+])('%s when no answer came to it: %j', async (way, failure) => {
   const app = await AccountInTest.start();
-  const bloc = aQuietChannel(app.store);
+  aQuietChannel(app.store);
   const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
   vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   pendingChannelJoin.next(null);
-  const isSettled = new Subject<void>();
+  const [isSettled, makeWay] = [new Subject<void>(), new Subject<void>()];
   const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
-  void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit, isSettled);
+  const invite = ChannelInvite.fromJson(json) ?? expect.fail();
+  const closed = openChannelInvite(invite, app.visit, isSettled, makeWay);
   const page = openPages.value.at(-1);
   render(page?.kind === 'pushed' && page.content);
   const join = () => fireEvent.click(screen.getByTestId('invite-join'));
@@ -112,25 +113,17 @@ it.each<[string, FakeAnswer]>([
   // They may leave it at that, and the next page must not join for them.
   expect(Unfinished.of(app.visit).all('unfinished_join')).toEqual([]);
   app.answer = () => answerWith({ ...json, status: 'accepted' });
-  if (way.startsWith('leaves')) {
-    bloc.goTo('11', 'Gate');
-    await act(async () => isSettled.next());
-    return expect([openPages.value.includes(page ?? expect.fail()), pendingChannelJoin.value]).toEqual([
-      false,
-      null,
-    ]);
+  if (way.startsWith('stays')) {
+    join();
+    await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+    return expect(await closed).toBeUndefined();
   }
-  if (way.startsWith('asks')) {
-    const asked = app.asked.length;
-    // Their channel must not go from under them in mid-sentence.
-    OnTheAir.instance.hold('a', 'microphoneOpen');
-    onTestFinished(() => OnTheAir.instance.hold('a', null));
-    await act(async () => isSettled.next());
-    expect(app.asked).toHaveLength(asked);
-    OnTheAir.instance.hold('a', null);
-    isSettled.next();
-  } else join();
-  await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+  act(() => {
+    if (way.includes('pending')) isSettled.next();
+    else if (way.includes('help')) makeWay.next();
+    else vi.advanceTimersByTime(60_000);
+  });
+  expect(await closed).toMatchObject({ invitationId: 5, isOvertaken: false });
 });
 
 it('asks whoever is on a call before anybody reads that they join, and once', async () => {

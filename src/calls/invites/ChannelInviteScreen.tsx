@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { NEVER, type Observable } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
@@ -13,7 +13,6 @@ import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
-import { turnOf } from '../interruptions/turnOf.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
@@ -35,16 +34,16 @@ interface ChannelInviteScreenProps {
   visit: AccountVisit;
   isSettled: Observable<unknown>;
   makeWay: Observable<unknown>;
-  close: ClosePage<'madeWay'>;
+  close: ClosePage<'madeWay' | TheirJoin>;
 }
 
-/** Ends when the page is closed. Going back gives no answer. */
+/** Ends when the page is closed. Going back gives no answer. A "Join" whose answer was lost is handed over. */
 export function openChannelInvite(
   invite: ChannelInvite,
   visit: AccountVisit,
   isSettled: Observable<unknown> = NEVER,
   makeWay: Observable<unknown> = NEVER,
-): Promise<'madeWay' | undefined> {
+): Promise<'madeWay' | TheirJoin | undefined> {
   void AudioPlayerHelper.playChannelInvite();
   return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, isSettled, makeWay, close }} />, {
     name: 'invitation',
@@ -58,28 +57,22 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   const overTheFace = useFewToasts();
   const secondsLeft = useSecondsLeft(Math.min(invite.expiresIn, longest));
   const isOver = secondsLeft < 1;
-  useEffect(() => {
-    if (isOver) close();
-  }, [isOver, close]);
   const channel = invite.channelName || invite.channelId;
   const [theirs] = useState(() => new TheirJoin(visit, invite, channel));
   const [joining, setJoining] = useState<'not' | 'now' | 'unanswered'>('not');
   const answering = joining === 'now';
-  const settled = useEffectEvent(() => {
+  // The server may have taken it, and the colleague expects them.
+  const unanswered = joining === 'unanswered' ? theirs : undefined;
+  useEffect(() => {
+    if (isOver) close(unanswered);
+  }, [isOver, close, unanswered]);
+  useEffect(() => {
     // An answer that is given here closes the page by itself, and may have something to say.
-    if (joining === 'not' || (joining === 'unanswered' && theirs.isOvertaken)) return close();
-    // The server may have taken it, and the colleague expects them. Whoever speaks is left to finish.
-    if (joining === 'unanswered' && turnOf('invitation') !== 'later') void join();
-  });
-  useEffect(() => {
-    const following = isSettled.subscribe(() => settled());
-    return () => following.unsubscribe();
-  }, [isSettled]);
-  useEffect(() => {
     if (answering) return;
-    const following = makeWay.subscribe(() => close('madeWay'));
+    const following = isSettled.subscribe(() => close(unanswered));
+    following.add(makeWay.subscribe(() => close(unanswered ?? 'madeWay')));
     return () => following.unsubscribe();
-  }, [makeWay, answering, close]);
+  }, [isSettled, makeWay, answering, close, unanswered]);
   const service = new ChannelInvitesService({ visit });
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.

@@ -1,4 +1,4 @@
-import { firstValueFrom, NEVER } from 'rxjs';
+import { firstValueFrom, merge, NEVER } from 'rxjs';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { settle } from '../../../server/invites/invitations.ts';
@@ -31,6 +31,7 @@ import { InvitationWatch } from './InvitationWatch.ts';
 import { InvitePress } from './InvitePress.ts';
 import { JoinUnderWay } from './JoinUnderWay.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
+import { TheirJoin } from './TheirJoin.ts';
 
 const question = vi.hoisted(() => ({ answer: async (_channel: string) => true }));
 vi.mock('../askToEndTheCall.ts', () => ({ askToEndTheCall: (channel: string) => question.answer(channel) }));
@@ -433,22 +434,32 @@ it.each([
   await expect.poll(() => pendingChannelJoin.value).toBe('12');
 });
 
-it('tells the page of an invitation once more that nothing is pending when they have spoken', async () => {
+it.each([
+  ['speaks', (isOn: boolean) => OnTheAir.instance.hold('a', isOn ? 'microphoneOpen' : null)],
+  ['hears a call for help', (isOn: boolean) => channel.sosCalls.next(isOn ? inDistress : [])],
+])('goes on with the "Join" of a page that has closed, once nobody there %s', async (_, goesOn) => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
-  let told = 0;
-  const watch = new InvitationWatch(app.visit, app.store, (_, isSettled) => {
-    isSettled.subscribe(() => told++);
-    return new Promise(() => {});
+  onTestFinished(() => void vi.useRealTimers());
+  const watch = new InvitationWatch(app.visit, app.store, async (invite, isSettled, makeWay) => {
+    const theirs = new TheirJoin(app.visit, invite, invite.channelName);
+    // What counts is when they pressed.
+    vi.setSystemTime(Date.now() + 70_000);
+    takesTheJoinWithoutAnAnswer(invitation);
+    await theirs.begin();
+    expect(await theirs.tell()).toBe('unreachable');
+    await firstValueFrom(merge(isSettled, makeWay));
+    return theirs;
   });
   watch.start(NEVER);
   await watch.look();
-  OnTheAir.instance.hold('a', 'microphoneOpen');
-  onTestFinished(() => OnTheAir.instance.hold('a', null));
-  settle(server, invitation, 'accepted');
+  await expect.poll(() => invitation.status).toBe('accepted');
+  goesOn(true);
+  onTestFinished(() => goesOn(false));
   await watch.look();
-  expect(told).toBe(1);
-  OnTheAir.instance.hold('a', null);
-  await expect.poll(() => told).toBe(2);
+  await watch.look();
+  expect(pendingChannelJoin.value).toBeNull();
+  goesOn(false);
+  await expect.poll(() => pendingChannelJoin.value).toBe('12');
 });
 
 it.each([

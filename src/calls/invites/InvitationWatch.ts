@@ -34,13 +34,13 @@ export const invitationAskedFor = new Subject<number>();
 /**
  * Ends when its page is closed, which may have made way without an answer. `isSettled` tells that it was answered, on
  * another device perhaps, or taken back, and `makeWay` that the page hides somebody who needs help, or that whoever asks
- * has asked again.
+ * has asked again. It gives a "Join" of which nobody knows whether the server has taken it.
  */
 type OpenInvitation = (
   invite: ChannelInvite,
   isSettled: Observable<unknown>,
   makeWay: Observable<unknown>,
-) => Promise<'madeWay' | undefined>;
+) => Promise<'madeWay' | TheirJoin | undefined>;
 
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
@@ -54,7 +54,7 @@ export class InvitationWatch {
   private hadACard = 0;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
-  /** A "Join" on a notification of which nobody knows whether the server has taken it. */
+  /** A "Join" of which nobody knows whether the server has taken it. */
   private unanswered: TheirJoin | null = null;
   /** On its page. */
   private shown: ChannelInvite | null = null;
@@ -126,16 +126,16 @@ export class InvitationWatch {
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       const channel = noticed?.invitationId === invitationId ? noticed.channelName : '';
-      return this.join(new TheirJoin(visit, press, channel));
+      const theirs = new TheirJoin(visit, press, channel);
+      return (await theirs.begin()) ? this.tell(theirs) : undefined;
     }
     // It may take long to get through.
     void InvitePress.decline(press, this.service, this.store);
     this.seen.add(invitationId);
   }
 
-  private async join(theirs: TheirJoin): Promise<void> {
+  private async tell(theirs: TheirJoin): Promise<void> {
     this.unanswered = null;
-    if (!(await theirs.begin())) return;
     const outcome = await theirs.tell();
     if (outcome === 'unreachable') this.unanswered = theirs;
     // One that did not get through is offered again, for as long as the invitation stands.
@@ -152,7 +152,7 @@ export class InvitationWatch {
     if (!unanswered || unanswered.isOvertaken || this.visit.isOver) return;
     if (ago(unanswered.pressedAt) > goesOnWithin) return;
     this.waitsForItsTurn = turnOf('invitation') !== 'now';
-    if (!this.waitsForItsTurn) await this.join(unanswered);
+    if (!this.waitsForItsTurn) await this.tell(unanswered);
   }
 
   private async showWhatCame(): Promise<void> {
@@ -160,8 +160,6 @@ export class InvitationWatch {
     if (!reachable) return;
     this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') {
-      // Its page may have a "Join" to go on with.
-      this.waitsForItsTurn = this.shown !== null && turnOf('invitation') === 'later';
       this.nothingIsPending.next();
       this.takeTheCardBack();
       await notices.takeDown(this.store);
@@ -234,8 +232,11 @@ export class InvitationWatch {
     const makeWay = merge(anotherCallsForHelp(), this.askedAgain);
     const end = await this.openPage(invite, this.nothingIsPending, makeWay).catch(() => 'failed' as const);
     this.shown = null;
-    if (end) this.seen.delete(invite.invitationId);
-    if (end === 'madeWay') void this.look();
+    if (!end) return;
+    this.seen.delete(invite.invitationId);
+    if (end === 'failed') return;
+    if (end !== 'madeWay') this.unanswered = end;
+    void this.look();
   }
 
   private async sayOutcomes(): Promise<void> {

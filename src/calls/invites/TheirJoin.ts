@@ -17,7 +17,7 @@ type Outcome = 'taken' | 'ended' | 'unreachable';
 
 /** Their "yes" to an invitation, on its page or its notification. Where no answer came, it can be told once more. */
 export class TheirJoin {
-  readonly pressedAt = Date.now();
+  pressedAt = 0;
   readonly invitationId: number;
   private readonly visit: AccountVisit;
   /** As they read it. */
@@ -39,19 +39,19 @@ export class TheirJoin {
     return this.choices !== getIt.get(SocketBloc).choices;
   }
 
-  /** False where they stay: then nobody is told that they come. */
+  /** With each press. False where they stay: then nobody is told that they come. */
   async begin(): Promise<boolean> {
-    const { visit, invitationId, channelId } = this;
     if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return false;
     this.endTheCall ??= await agreeToEndTheCall(this.channel, askToEndTheCall);
-    if (!this.endTheCall || visit.isOver) return false;
+    if (!this.endTheCall || this.visit.isOver) return false;
     this.choices = getIt.get(SocketBloc).choices;
-    JoinUnderWay.begins(visit, { invitationId, channelId });
+    this.pressedAt = Date.now();
     return true;
   }
 
   async tell(): Promise<Outcome> {
-    const { visit, invitationId } = this;
+    const { visit, invitationId, channelId } = this;
+    JoinUnderWay.begins(visit, { invitationId, channelId });
     const answer = await new ChannelInvitesService({ visit }).accept(invitationId);
     if (answer === 'unreachable') return answer;
     if (answer === 'refused' || answer.status !== 'accepted') return 'ended';
