@@ -55,13 +55,12 @@ export class SocketBloc {
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   /** Everybody on the channel who calls for help. */
   readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
-  /** Goes up with each channel that they choose. */
-  choices = 0;
 
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private readonly presses: TalkPresses;
   private readonly following = new Subscription();
+  private chosen = 0;
   /** Goes up with everything that the person wants anew. What was under way before comes to nothing. */
   private wish = 0;
   private restoring: Promise<void> | null = null;
@@ -105,6 +104,11 @@ export class SocketBloc {
     'isOn' | 'isHeldOnAHeadset' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'
   > {
     return this.presses;
+  }
+
+  /** Goes up with each channel that they choose. */
+  get choices(): number {
+    return this.chosen;
   }
 
   /** This person's own call for help. */
@@ -154,7 +158,7 @@ export class SocketBloc {
     const wish = ++this.wish;
     const isWanted = () => wish === this.wish;
     const leavesAnother = this.channelLink.value !== 'notOnAChannel';
-    if (isTheirWish) this.choices += 1;
+    if (isTheirWish) this.chosen += 1;
     this.presses.startOver({ isTheirWish });
     noteJoinedChannel(this.store, '');
     if (leavesAnother) this.session.closeSocketForSwitch({ isTheirWish });
