@@ -439,6 +439,7 @@ it.each([
   ['hears a call for help', (isOn: boolean) => channel.sosCalls.next(isOn ? inDistress : [])],
 ])('goes on with the "Join" of a page that has closed, once nobody there %s', async (_, goesOn) => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  const asItWas = await new ChannelInvitesService().incomingOrUnreachable();
   onTestFinished(() => void vi.useRealTimers());
   const watch = new InvitationWatch(app.visit, app.store, async (invite, isSettled, makeWay) => {
     const theirs = new TheirJoin(app.visit, invite, invite.channelName);
@@ -453,8 +454,13 @@ it.each([
   watch.start(NEVER);
   await watch.look();
   await expect.poll(() => invitation.status).toBe('accepted');
-  goesOn(true);
   onTestFinished(() => goesOn(false));
+  // On a slow line, they may read only now how it stood before.
+  vi.spyOn(ChannelInvitesService.prototype, 'incomingOrUnreachable').mockImplementationOnce(async () => {
+    goesOn(true);
+    await new Promise((resolve) => setTimeout(resolve));
+    return asItWas;
+  });
   await watch.look();
   await watch.look();
   expect(pendingChannelJoin.value).toBeNull();

@@ -156,6 +156,7 @@ export class InvitationWatch {
   }
 
   private async showWhatCame(): Promise<void> {
+    const { unanswered } = this;
     const { invite, reachable } = await this.service.incomingOrUnreachable();
     if (!reachable) return;
     this.waitsForItsTurn = false;
@@ -165,7 +166,8 @@ export class InvitationWatch {
       await notices.takeDown(this.store);
       return this.goOnWithTheirJoin();
     }
-    this.unanswered = null;
+    // The server has not taken it. Of one that a page has left since, this answer says nothing.
+    if (this.unanswered === unanswered) this.unanswered = null;
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
     const turn = turnOf('invitation');
