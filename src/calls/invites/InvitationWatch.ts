@@ -166,8 +166,9 @@ export class InvitationWatch {
       await notices.takeDown(this.store);
       return this.goOnWithTheirJoin();
     }
-    // The server has not taken it. Of one that a page has left since, this answer says nothing.
-    if (this.unanswered === unanswered) this.unanswered = null;
+    // A page has left a "Join" since this was asked: the next look, which is due, knows more.
+    if (this.unanswered !== unanswered) return;
+    this.unanswered = null;
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
     const turn = turnOf('invitation');
