@@ -1,5 +1,5 @@
 import { Subscription } from 'rxjs';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -19,6 +19,11 @@ import { announceMessage } from '../live/announceMessage.ts';
 import { alerts } from '../start.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { showCardOf } from './alertCard.ts';
+
+beforeAll(async () => {
+  const store = await signedInPrefs();
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+});
 
 it.each([
   ['in a chat', { scope: 'team', messageId: 5 }, { target: 'chatSection', scope: 'team', at: 5 }],
@@ -128,9 +133,7 @@ it("tells whoever has the channel's banner before them of nobody whom it names",
   expect(shown()).toEqual(['Kofi needs help', 'Help in a chat']);
 });
 
-it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', async () => {
-  const store = await signedInPrefs();
-  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());
   onTestFinished(() => toasts.clear());
@@ -150,6 +153,7 @@ it('keeps what groups write from hiding a notice or a private message, and both 
     messageId: 9,
     kind: 'text',
     text: 'Are you free?',
+    senderId: 4,
     senderName: 'Mei',
     fromSystem: false,
     systemName: null,
@@ -192,3 +196,46 @@ it('shows what a colleague writes in a group, however much somebody else writes 
   toasts.remove(toasts.showing.value[0]?.id ?? expect.fail());
   expect(toasts.showing.value.map(({ message }) => message)).toContain('Mei: Avalanche');
 });
+
+it.each([
+  ['to this person alone', (peer: number) => ({ scope: 'private', peer }) as const],
+  ['in teams and branches', (peer: number) => ({ scope: peer === 3 ? 'team' : 'branch' }) as const],
+])(
+  'shows what a colleague writes %s next, however much somebody else writes and calls for help',
+  (_where, conversationWith) => {
+    const toasts = AppNotifications.instance;
+    onTestFinished(toasts.hostIsPresent());
+    onTestFinished(toasts.showAtMost(1));
+    onTestFinished(() => toasts.clear());
+    let messageId = 0;
+    const write = (senderId: number, senderName: string) =>
+      announceMessage({
+        conversation: conversationWith(senderId),
+        messageId: ++messageId,
+        kind: 'text',
+        text: 'Copy',
+        senderId,
+        senderName,
+        fromSystem: false,
+        systemName: null,
+      });
+    const jonasGoesOn = () => {
+      const wakeId = `jonas ${++messageId}`;
+      showCardOf(
+        AppAlert.of({ kind: 'emergency', title: 'Jonas needs help', wakeId, actorUserId: 3, messageId }),
+      );
+      write(3, 'Jonas');
+    };
+    for (let each = 0; each < 5; each++) jonasGoesOn();
+    write(4, 'Mei');
+    for (let each = 0; each < 5; each++) jonasGoesOn();
+    const next = () => {
+      toasts.remove(toasts.showing.value[0]?.id ?? expect.fail());
+      return toasts.showing.value[0]?.message;
+    };
+    expect([next(), next()]).toEqual([
+      expect.stringMatching(/^Mei sent/),
+      expect.stringMatching(/^Jonas sent/),
+    ]);
+  },
+);

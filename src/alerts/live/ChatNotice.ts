@@ -14,6 +14,8 @@ export interface NewMessage {
   readonly messageId: number;
   readonly kind: MessageKind;
   readonly text: string;
+  /** Null where the server names nobody: a system has no id. */
+  readonly senderId: number | null;
   readonly senderName: string;
   readonly fromSystem: boolean;
   readonly systemName: string | null;

@@ -19,7 +19,7 @@ const cues = {
 
 /** A cue and a toast, unless the person is reading that conversation. */
 export function announceMessage(message: NewMessage): void {
-  const { conversation, messageId } = message;
+  const { conversation, messageId, senderId, senderName } = message;
   if (isOnScreen(conversation)) return;
   const { scope } = conversation;
   const { what, preview, dedupeKey, route } = ChatNotice.forMessage(message);
@@ -31,6 +31,7 @@ export function announceMessage(message: NewMessage): void {
     icon: scope === 'private' ? ChatBubble : Forum,
     priority: scope === 'private' ? 'normal' : 'low',
     dedupeKey,
+    from: `${senderId || senderName}`,
     news: {
       isKnown: () => isOnScreen(conversation) || isKnownOrTakenBack(conversation, messageId),
       // It tells of the latest, and stands for all before it.
