@@ -264,6 +264,7 @@ it("shows a card beside a colleague's SOS and to somebody who writes, and its pa
 it('shows a card for each invitation beside an SOS, however soon one follows another', async () => {
   vi.mocked(AppNotifications.instance.show).mockRestore();
   onTestFinished(AppNotifications.instance.hostIsPresent());
+  onTestFinished(() => AppNotifications.instance.clear());
   const shown = () => AppNotifications.instance.showing.value.map(({ message }) => message);
   channel.sosCalls.next(inDistress.slice(0, 1));
   asksOnto(server, 'amara', 'jonas', '12');
@@ -275,6 +276,29 @@ it('shows a card for each invitation beside an SOS, however soon one follows ano
   asksOnto(server, 'priya', 'jonas', '12');
   await watch.look();
   expect(shown()).toEqual(['Priya Nair is asking you to join Valley team']);
+});
+
+it('shows what a colleague writes before the card of whoever had theirs a moment ago', async () => {
+  vi.mocked(AppNotifications.instance.show).mockRestore();
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(toasts.showAtMost(1));
+  onTestFinished(() => toasts.clear());
+  const putAway = () => toasts.remove(toasts.showing.value[0]?.id ?? expect.fail());
+  const write = (from: string, text: string) =>
+    toasts.info(text, { from: `${personCalled(server.organisation, from).id}` });
+  write('amara', 'Copy');
+  putAway();
+  write('amara', 'Copy');
+  channel.sosCalls.next(inDistress.slice(0, 1));
+  asksOnto(server, 'amara', 'jonas', '12');
+  await watching();
+  write('priya', 'Avalanche');
+  const shown = [1, 2].map(() => {
+    putAway();
+    return toasts.showing.value[0]?.message;
+  });
+  expect(shown).toEqual(['Avalanche', 'Amara Okafor is asking you to join Valley team']);
 });
 
 it('shows a card, and no page, for whoever asks again after two refusals, and for nobody else of their name', async () => {

@@ -207,6 +207,7 @@ export class InvitationWatch {
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
       icon: JoinIcon,
       dedupeKey: cardKey,
+      from: `${ChannelInvite.whoAsks(invite)}`,
       duration,
       waitsForThem: true,
       whenLocked: true,
