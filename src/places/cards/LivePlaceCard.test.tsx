@@ -7,6 +7,21 @@ import type { LivePlace } from '../../messages/LivePlace.ts';
 import { LivePlaceCard } from './LivePlaceCard.tsx';
 import { lastKnown, timeLeft } from './livePlaceWords.ts';
 
+const maps = vi.hoisted(() => ({ made: 0, standing: 0 }));
+vi.mock('../map/MapEngine.ts', () => ({
+  MapEngine: class {
+    constructor() {
+      maps.made++;
+      maps.standing++;
+    }
+    dispose = () => maps.standing--;
+    showTiles() {}
+    move() {}
+    placeMarker() {}
+    removeMarker() {}
+  },
+}));
+
 const share: LivePlace = {
   sharing: true,
   secondsLeft: 3,
@@ -80,4 +95,30 @@ it('words the time left and the age of the last position', () => {
   expect([-5, 59, 90, 3000].map((minutes) => lastKnown(place, minutes * 60_000))).toEqual(
     ['a moment', '59 min', '1 h', '2 days'].map((age) => `Last known ${age} ago`),
   );
+});
+
+it('has a map only while it is near the screen', async () => {
+  let tell = (_: boolean) => {};
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(seen: (entries: { isIntersecting: boolean }[]) => void) {
+        tell = (isIntersecting) => act(() => seen([{ isIntersecting }]));
+      }
+      observe() {}
+      disconnect() {}
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  Object.assign(maps, { made: 0, standing: 0 });
+  render(<LivePlaceCard place={{ ...share, latitude: 1, longitude: 1 }} mine={false} />);
+  await act(() => vi.dynamicImportSettled());
+  screen.getByRole('img', { name: 'Live location' });
+  expect(maps).toEqual({ made: 0, standing: 0 });
+  tell(true);
+  expect(maps).toEqual({ made: 1, standing: 1 });
+  tell(false);
+  expect(maps).toEqual({ made: 1, standing: 0 });
+  tell(true);
+  expect(maps).toEqual({ made: 2, standing: 1 });
 });

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { LaterCode, useCode } from '../../ui/LaterCode.ts';
+import { useIsNear } from '../../ui/useIsNear.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import type { MapCamera } from './MapCamera.ts';
 import type { MapEngine } from './MapEngine.ts';
@@ -57,12 +58,18 @@ export function SlippyMap({
 
   const setup = useEffectEvent(() => ({ centre, zoom, minZoom, maxZoom, interactive }));
   const { code, isLate } = useCode(engine);
+  const [isNear, watch] = useIsNear();
+  // A chat can hold hundreds of still maps. One with gestures must not forget where it was moved.
+  const isWanted = isNear || interactive;
   useEffect(() => {
-    if (!code || !target.current) return;
+    if (!code || !isWanted || !target.current) return;
     const made = new code.MapEngine(target.current, setup());
     setMap(made);
-    return () => made.dispose();
-  }, [code]);
+    return () => {
+      made.dispose();
+      setMap(null);
+    };
+  }, [code, isWanted]);
 
   const tell = useEffectEvent((camera: MapCamera | null) => onCamera?.(camera));
   useEffect(() => {
@@ -80,7 +87,7 @@ export function SlippyMap({
 
   const named = { 'aria-label': label };
   return (
-    <div className={`${styles.map} ${className}`} style={{ background }} data-look={shownLook}>
+    <div ref={watch} className={`${styles.map} ${className}`} style={{ background }} data-look={shownLook}>
       <div
         ref={target}
         className={styles.view}
