@@ -2,7 +2,8 @@ import { expect, it, vi } from 'vitest';
 import type { ChatResult } from './ChatResult.ts';
 import { SecondTries } from './SecondTries.ts';
 
-it('takes what is pressed again while the server is slow, or after it said nothing, for the same thing', async () => {
+/** Each press waits for its answer. */
+function aPlaceToSend() {
   const tries = new SecondTries();
   const sent: string[] = [];
   const answers: ((result: ChatResult) => void)[] = [];
@@ -11,6 +12,11 @@ it('takes what is pressed again while the server is slow, or after it said nothi
       sent.push(key);
       return new Promise((answer) => answers.push(answer));
     });
+  return { press, answers, sent };
+}
+
+it('takes what is pressed again while the server is slow, or after it said nothing, for the same thing', async () => {
+  const { press, answers, sent } = aPlaceToSend();
   const first = press('1');
   const whileItIsSlow = press('2');
   answers[0]?.({ kind: 'offline', mayHaveArrived: true });
@@ -75,14 +81,7 @@ it('counts what has arrived or is over as that, however late another try of it f
 });
 
 it('keeps the key of a try that is still under way when another one of it is refused', async () => {
-  const tries = new SecondTries();
-  const sent: string[] = [];
-  const answers: ((result: ChatResult) => void)[] = [];
-  const press = (newKey: string) =>
-    tries.send<void>('a place', newKey, (key) => {
-      sent.push(key);
-      return new Promise((answer) => answers.push(answer));
-    });
+  const { press, answers, sent } = aPlaceToSend();
   const no = { kind: 'refused', why: 'other' } as const;
   const [first, second] = [press('1'), press('2')];
   answers[1]?.(no);
