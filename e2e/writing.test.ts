@@ -197,15 +197,13 @@ it('keeps what is written in one piece while the app is about to draw the field 
   });
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
-  // Else this page's request would be the one that has to wait below.
-  const firstCard = page.waitForResponse('**/chat/peer');
   await openConversation(page, 'Mei Chen');
-  await firstCard;
   await composer(page).fill('And a blank');
   await eventually(async () => Object.values(await storedBy(page)).join()).toContain('And a blank');
-  let answerComes = () => {};
-  here.server.disturb('/chat/peer', { after: new Promise<void>((resolve) => (answerComes = resolve)) });
   await page.reload();
+  let answerComes = () => {};
+  // Not before: the page that has gone asks again whenever the directory has come, and would be the one that waits.
+  here.server.disturb('/chat/peer', { after: new Promise<void>((resolve) => (answerComes = resolve)) });
   await openConversation(page, 'Mei Chen');
   await eventually(() => composer(page).inputValue()).toBe('And a blank');
   await page.evaluate(() => Object.assign(window, { isBusy: true }));
