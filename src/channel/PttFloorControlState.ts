@@ -78,8 +78,11 @@ export const PttFloorControlState = {
   forAnSos,
 
   /** Whoever comes later isn't told of the reason, only of a priority above all ranks. */
-  isForAnSos: ({ reasonCode, holderPriority }: PttFloorControlState): boolean =>
-    reasonCode === forAnSos || (holderPriority ?? 0) > highestRanks,
+  isForAnSos: (floor: PttFloorControlState): boolean =>
+    floor.reasonCode === forAnSos || PttFloorControlState.isAboveAllRanks(floor),
+
+  isAboveAllRanks: ({ holderPriority }: PttFloorControlState): boolean =>
+    (holderPriority ?? 0) > highestRanks,
 
   requesting: (asked: AskedFor): PttFloorControlState => ({
     ...idle,

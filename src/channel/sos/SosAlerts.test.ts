@@ -32,6 +32,26 @@ it('silences whoever speaks for the calls of others, and follows them to their e
   expect(lists).toEqual([1, 1, 2, -1, -0]);
 });
 
+it('names the caller whom the service lets be heard, not the latest', async () => {
+  const { service, session } = await onAChannelWithSos(pass);
+  const speaker = () => session.stay.state.currentFloorState.name;
+  const cleo = { room: 'harbour', name: 'Cleo', socket_id: 'cleo', request_id: 'sos-3' };
+  service.tell('new-participant-joined', cleo);
+  service.tell('user-pushed-ptt-button', { ...ada, priority: 10_000 });
+  const speakers = [ada, ben, cleo].map((caller) => {
+    service.tell('ptt-start-sos', caller);
+    return speaker();
+  });
+  service.tell('ptt-end-sos', cleo);
+  expect([...speakers, speaker()]).toEqual(['Ada', 'Ada', 'Ada', 'Ada']);
+  service.tell('user-pushed-ptt-button', { ...ben, priority: 10_000 });
+  service.tell('ptt-start-sos', cleo);
+  expect(speaker()).toBe('Ben');
+  service.tell('user-released-ptt-button', { ...ben, priority: 10_000 });
+  service.tell('ptt-end-sos', cleo);
+  expect(session.stay.state.currentFloorState.status).toBe('released');
+});
+
 it('lets others speak during a call for help, as far as the service does', async () => {
   const { service, session, alerts, isOpen } = await onAChannelWithSos(pass);
   const floor = () => session.stay.state.currentFloorState;

@@ -103,7 +103,9 @@ export class SosAlerts extends StayPart {
     if (told.socketId.trim() && !this.isFromHere(alert)) {
       // It ends a talk. Whoever is in distress too goes on being heard.
       if (!session.sos.isOn) stay.microphone.stopRecord();
-      stay.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
+      const isAnotherHeard = this.heard !== null && this.heard !== alert.socketId;
+      const theirs = isAnotherHeard ? state.currentFloorState : this.floorOf(alert);
+      stay.floor.emitFloorState(this.ownFloor ?? theirs);
     }
     if (!known) stay.events.sosStarted.next(state.activeSos);
   }
@@ -144,7 +146,8 @@ export class SosAlerts extends StayPart {
     const { ownFloor } = this;
     const floor = this.state.currentFloorState;
     if (floor.reasonCode !== forAnSos && !(ownFloor && PttFloorControlState.isFree(floor))) return;
-    const another = this.ofColleagues.findLast((one) => this.isHere(one));
+    const callers = this.ofColleagues.filter((one) => this.isHere(one));
+    const another = callers.find(({ socketId }) => socketId === floor.holderSocketId) ?? callers.at(-1);
     const theirs = another ? this.floorOf(another) : PttFloorControlState.idle;
     this.stay.floor.emitFloorState(ownFloor ?? theirs);
   }
@@ -233,6 +236,13 @@ export class SosAlerts extends StayPart {
     return alert !== undefined && alert.toldOver === this.way;
   }
 
+  /** Whom the service gave the floor for their call. Of several callers, that isn't always the latest. */
+  private get heard(): string | null {
+    const { currentFloorState: floor } = this.state;
+    const isTaken = !floor.local && !PttFloorControlState.isFree(floor);
+    return isTaken && PttFloorControlState.isAboveAllRanks(floor) ? floor.holderSocketId : null;
+  }
+
   private get way(): string | null {
     return this.line.socket?.id ?? null;
   }
@@ -257,6 +267,7 @@ export class SosAlerts extends StayPart {
       requestId,
       reasonCode: forAnSos,
       holderSocketId: socketId,
+      holderPriority: this.heard === socketId ? this.state.currentFloorState.holderPriority : null,
     };
   }
 }
