@@ -1,13 +1,15 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { status } from './calling.ts';
-import { eventually, press, sees, sizes } from './steps.ts';
+import { desktop, openConversation } from './chatting.ts';
+import { arriveAt, eventually, press, sees, signIn, sizes } from './steps.ts';
 import { phone, practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -129,6 +131,21 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
   await staysFree(page, { 'where they are': pin });
   await jonas.ask('ptt-end-sos', {});
   jonas.socket.close();
+});
+
+it('lets a desk read all words of a toast between the people and the chat', async () => {
+  writes(here.server, 'jonas', { to: 'amara' }, 'Ring me');
+  const page = await here.newWindow(desktop);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  here.server.disturb('/calls/start', { code: 'customer_call_already_active' });
+  await page.getByTestId('chat-call').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Call' }).click();
+  const words = page.getByText(/^You are still on a call.* Try again in a minute\.$/);
+  expect(await words.evaluate((all) => all.scrollHeight - all.clientHeight)).toBe(0);
+  const [toast = expect.fail()] = await toastsOn(page);
+  expect(overlap(toast, await boxOf(page.getByRole('button', { name: 'Connect', exact: true })))).toBe(0);
 });
 
 it('keeps toasts off who calls and who asks, and an invitation off who needs help', async () => {
