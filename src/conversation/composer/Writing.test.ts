@@ -866,6 +866,17 @@ describe('an edit', () => {
     expect(server.seen.filter(({ body }) => body.body)).toMatchObject([{ body: { message_id: 7 } }]);
   });
 
+  it('of a message that was deleted meanwhile says so, and asks for no second try', async () => {
+    const { thread, writing, write } = open();
+    vi.spyOn(thread.chat, 'history').mockResolvedValue({ kind: 'ok', value: [{ ...mine, deleted: true }] });
+    writing.startEdit(mine);
+    await thread.loading.refresh();
+    answer = () => refused;
+    await write('At the lift');
+    expect(writing.state.value.error).toBe('That message has been deleted. Your change was not saved.');
+    expect(writing.text.value).toBe('At the lift');
+  });
+
   it('that is refused under another page is told there too', async () => {
     const { thread, writing, write } = open();
     writing.startEdit(mine);

@@ -294,7 +294,11 @@ export class Writing {
       if (isUnderWay) this.cancelEdit();
       return;
     }
-    if (isUnderWay) this.update({ error: notDone(result, 'That change was not saved. Try again.') });
+    const isDeleted = this.thread.state.value.messages.some(({ id, deleted }) => id === edit.id && deleted);
+    const why = isDeleted
+      ? 'That message has been deleted. Your change was not saved.'
+      : 'That change was not saved. Try again.';
+    if (isUnderWay) this.update({ error: notDone(result, why) });
     if (!isUnderWay || !this.thread.isInSight) sendingToasts.editFailed(result);
   }
 
