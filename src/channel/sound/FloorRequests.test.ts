@@ -168,6 +168,17 @@ it('says that a talk is over, though a press that came to nothing is released be
   expect(floors.at(-1)).toBe('my released');
 });
 
+it('does not say that a talk request timed out once the service has told everybody that the floor is free', async () => {
+  const { service, floors, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers[release] = () => silence;
+  const letting = letGo();
+  service.tell(release, { socket_id: 'socket-1' });
+  await pass(11);
+  await letting;
+  expect(floors).toEqual(['my requesting', 'my granted', 'my released']);
+});
+
 it('shows the floor of a call for help, whatever becomes of the release before it', async () => {
   const { service, session, store, floors, isHeard, push, release: letGo } = await onTheChannel();
   const permissions = { can_listen: true, can_speak: true, can_send_sos: true };

@@ -111,6 +111,8 @@ export class FloorRequests extends StayPart {
     session.metrics.latency.recordElapsed('release', since, isFree);
     // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
     const isOutdated = generation !== this.generations.current || session.sos.takesTheMicrophone;
+    // The service may have told everybody that it is free, and only its answer got lost.
+    if (answer === noAnswer && PttFloorControlState.isFree(state.currentFloorState)) return;
     if (!isOutdated && state.currentFloorState.local && !this.showsATimeout) this.emitFloorState(floor);
   }
 
