@@ -75,6 +75,26 @@ it('keeps a conversation open, with what is being written there, while the windo
   await eventually(() => words.inputValue()).toBe('Half a sentence');
 });
 
+it('leads on with Tab from the row of a conversation that was closed, and leaves the space bar to talking', async () => {
+  const page = await here.newWindow({ viewport: { width: 1440, height: 860 } });
+  await comeOnTheChannel(page, here.server, 'amara');
+  const row = (name: RegExp) => page.getByRole('button', { name });
+  await row(/^Team chat/).press('Enter');
+  // The first one leaves the field.
+  await composer(page).press('Escape');
+  await page.keyboard.press('Escape');
+  await row(/^Team chat/).waitFor();
+  await page.keyboard.down('Space');
+  await eventually(() => here.server.signaling.roomFor('11').talk?.member.person.handle).toBe('amara');
+  await page.keyboard.up('Space');
+  await page.keyboard.press('Tab');
+  await eventually(() =>
+    row(/^Branch chat/)
+      .and(page.locator(':focus'))
+      .count(),
+  ).toBe(1);
+});
+
 it('goes on to the next channel with them, where a call for help counts down before they are there', async () => {
   const { server } = here;
   const page = await here.newWindow({ viewport: { width: 1440, height: 860 } });

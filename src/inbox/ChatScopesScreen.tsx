@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import BubbleIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
@@ -54,6 +54,7 @@ function Panes({ tab }: { tab: ChatTab }) {
     if (coversTheList) tab.chats.closePane();
     return coversTheList;
   });
+  useTheRowAgain(coversTheList);
   return (
     <MeasuredSize
       className={styles.measured}
@@ -87,6 +88,21 @@ function Panes({ tab }: { tab: ChatTab }) {
       )}
     </MeasuredSize>
   );
+}
+
+/**
+ * Once the list is back, Tab goes on from the row that opened the conversation. The row doesn't keep the focus: beside
+ * the talk button, the space bar is there to talk.
+ */
+function useTheRowAgain(listIsCovered: boolean): void {
+  const opener = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    if (listIsCovered) opener.current = document.activeElement;
+    else if (opener.current instanceof HTMLElement && document.activeElement === document.body) {
+      opener.current.focus({ preventScroll: true });
+      opener.current.blur();
+    }
+  }, [listIsCovered]);
 }
 
 function ListOrResults({ tab, selected }: { tab: ChatTab; selected: string | null }) {
