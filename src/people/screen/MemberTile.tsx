@@ -50,8 +50,9 @@ export const MemberTile = memo(function MemberTile(props: MemberTileProps) {
         <MemberFace member={member} />
         <span className={styles.lines}>
           <span className={styles.title}>
-            <bdi className={styles.name} data-testid="member-name">
-              {member.name}
+            {/* The words behind a name in Arabic are cut at their own end. */}
+            <bdi className={styles.name} dir={member.self ? 'ltr' : 'auto'} data-testid="member-name">
+              {member.self ? <bdi>{member.name}</bdi> : member.name}
               {member.self && ' (your other device)'}
             </bdi>
             {isLive && !member.self && (

@@ -223,6 +223,8 @@ it('opens on the channel, whispers to one person at a time, and stops when that 
     roster.memberJoined({ socket_id: 's4', user_id: 4, whisper_closed: true, link_quality: 'bad' });
   });
   expect(names()).toEqual(['Me (your other device)', 'Ada', 'Ben', 'Kimberly']);
+  // Else "(your other device)" would be cut at its beginning behind a name in Arabic.
+  expect(screen.getByText(/your other device/).dir).toBe('ltr');
   button(/^Kimberly.*Not taking whispers.*Their network is very weak/);
   button('Message Ben, not available');
   const ears = screen.getAllByRole('button', { name: /^Hold to whisper/ });
