@@ -275,7 +275,7 @@ it('goes on when its page is loaded again, and asks whoever comes back in anothe
 
   page = await openAnew(page);
   await says(page, 'Your SOS has stopped');
-  await sees(page, 'Nobody hears you any more.');
+  await sees(page, 'Nobody on the channel hears you any more.');
   await press(page, 'Try again');
   await says(page, 'Speak Now');
 

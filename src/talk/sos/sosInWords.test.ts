@@ -18,6 +18,8 @@ it.each([
   ['unconfirmed', alone, /others may hear you/],
   ['unconfirmed', { ...alone, isOnTheAir: false }, /nobody hears you right now/],
   ['unconfirmed', { ...alone, voiceWay: 'blocked' }, /nobody hears you right now/],
+  // Whoever has left the channel to take a helper's call is heard there.
+  ['stopped', alone, /^Nobody on the channel hears you/],
 ] as const)('says of a call that is %s whether anybody may hear it: %o', (kind, around, says) => {
   expect(sosInWords({ kind }, around)?.hint).toMatch(says);
 });

@@ -40,7 +40,8 @@ export const sos = {
   tooLate:
     'The app was closed or asleep when your SOS should have gone out. If you still need help, send it now.',
   stopped: 'Your SOS has stopped',
-  stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
+  stoppedHint:
+    'Nobody on the channel hears you any more. If you still need help, send it again or get help another way.',
   leavesItsAlert: 'Others may still see your SOS until you are back on that channel, even if you close this.',
   noWayToAChannel:
     'No channel is open to you now, so your SOS cannot be sent again. If you still need help, get it another way.',
