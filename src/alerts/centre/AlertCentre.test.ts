@@ -402,8 +402,20 @@ it("withdraws an earlier run's SOS of which the channel tells nothing, and says 
   expect(await comesBackTo({ socket_id: 'mei' })).toEqual(['', 0]);
   expect(await comesBackTo({ socket_id: 'another', user_id: 4 })).toEqual(['', 0]);
   expect(await comesBackTo({ socket_id: 'kofi', user_id: 5 })).toEqual(['card', 0]);
-  const [words] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
-  expect(words).toMatch(/^Mei called for help/);
+  const words = () => vi.mocked(AppNotifications.instance.show).mock.lastCall?.[0];
+  expect(words()).toMatch(/^Mei called for help/);
+
+  // Nor is she forgotten over somebody else who calls for help. Back over another connection, she is not missing.
+  const call = { name: 'Kofi', socketId: 'kofi', room: '1', latitude: null, longitude: null };
+  channel.colleaguesSos = [call];
+  channel.sosStarted.next(channel.colleaguesSos);
+  await outcome();
+  expect(await comesBackTo({ socket_id: 'kofi', user_id: 5 })).toEqual(['card notification', 1]);
+  expect(words()).toMatch(/^Mei called for help/);
+  channel.colleaguesSos = [call, { ...call, name: 'Mei', socketId: 'back' }];
+  channel.sosStarted.next(channel.colleaguesSos);
+  await outcome();
+  expect(await comesBackTo()).toEqual(['notification', 1]);
 });
 
 it('says of a caller who went in a break who that was, guests as guests', async () => {

@@ -1,4 +1,5 @@
 import { merge, type Subscription, switchMap, timer } from 'rxjs';
+import { isTheSamePerson } from '../../channel/records/isTheSamePerson.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
@@ -88,10 +89,11 @@ export function alertOfSosOnTheChannel(
     channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
       const left = await settleTheNotification();
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
-      for (const call of running.length === 0 ? left : []) {
+      for (const call of left) {
         const { caller, person: userId } = call;
-        const name = DirectoryNames.instance.nameOr(caller, userId);
-        if (!isHere(call)) sayThatTheyMayNeedHelp({ userId, name });
+        const gone = { userId, name: DirectoryNames.instance.nameOr(caller, userId) };
+        const isShownAgain = calls.some((one) => isTheSamePerson(callerOf(one), gone));
+        if (!isHere(call) && !isShownAgain) sayThatTheyMayNeedHelp(gone);
       }
     }),
   );
