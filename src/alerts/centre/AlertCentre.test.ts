@@ -418,6 +418,33 @@ it("withdraws an earlier run's SOS of which the channel tells nothing, and says 
   expect(await comesBackTo()).toEqual(['notification', 1]);
 });
 
+it("tells of a caller from an earlier run who is missing also where another one's SOS ends just after the return", async () => {
+  const { centre, outcome, shade } = await start();
+  const channel = aChannel();
+  const following = alertOfSosOnTheChannel(channel, centre);
+  onTestFinished(() => following.unsubscribe());
+  const mei = {
+    kind: 'emergency',
+    title: 'Mei needs help',
+    wakeId: 'channel-sos:mei',
+    actorUserId: 4,
+  } as const;
+  await centre.raise(AppAlert.of({ ...mei, caller: 'Mei' }));
+  channel.colleaguesSos = [{ name: 'Kofi', socketId: 'kofi', room: '1', latitude: null, longitude: null }];
+  channel.sosStarted.next(channel.colleaguesSos);
+  await outcome();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  channel.joinedRoom.next();
+  channel.colleaguesSos = [];
+  channel.sosEnded.next([]);
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect([...shade.values()].map(({ title }) => title)).toEqual(['Mei needs help']);
+  await vi.advanceTimersByTimeAsync(5_000);
+  vi.useRealTimers();
+  expect(shade.size).toBe(0);
+  expect(vi.mocked(AppNotifications.instance.show).mock.lastCall?.[0]).toMatch(/^Mei called for help/);
+});
+
 it('says of a caller who went in a break who that was, guests as guests', async () => {
   const { centre } = await start();
   const channel = aChannel();

@@ -44,8 +44,7 @@ export function alertOfSosOnTheChannel(
       one.socketId === call.socketId || (isGone(one) && isFromTheSame(one, call));
     return running[calls.findIndex(isEarlier)]?.wakeId ?? wakeIdStart + call.socketId;
   };
-  const settleTheNotification = () =>
-    SystemNotices.instance.clearCalls((wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId), running);
+  const takeOut = (isOver: (wakeId: string) => boolean) => SystemNotices.instance.clearCalls(isOver, running);
   /** A notification may stand for hours on a locked phone, and help would look for the wrong person. */
   const renewTheNames = () => {
     const renamed = new Set<string>();
@@ -77,7 +76,8 @@ export function alertOfSosOnTheChannel(
     for (const alert of running) if (!ranBefore.has(alert.wakeId)) centre.raise(alert);
     // Their line was broken too, and the channel shows their call again.
     for (const call of calls) AppNotifications.instance.takeBack(goneCardOf(callerOf(call)));
-    if (ended.length > 0) void settleTheNotification();
+    // Those of an earlier run may yet be told again.
+    if (ended.length > 0) void takeOut((wakeId) => ended.some((one) => one.wakeId === wakeId));
   });
   following.add(DirectoryNames.instance.changes.subscribe(renewTheNames));
   following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call))));
@@ -87,7 +87,7 @@ export function alertOfSosOnTheChannel(
     );
   following.add(
     channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
-      const left = await settleTheNotification();
+      const left = await takeOut((wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId));
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
       for (const call of left) {
         const { caller, person: userId } = call;
