@@ -455,7 +455,10 @@ it('says of a caller who went in a break who that was, guests as guests', async 
   );
   channel.callerLost.next({ name: 'Leila', socketId: 'l', room: '1', latitude: null, longitude: null });
   const [words] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
-  expect(words).toMatch(/^Leila \(Guest\) called for help/);
+  // A small phone shows the first five lines: what to do stands among them.
+  expect(words).toMatch(
+    /^Leila \(Guest\) called for help before your connection broke\. Check that they are safe/,
+  );
 });
 
 it('no longer says that the channel shows no SOS of a caller once it does again', async () => {

@@ -56,7 +56,7 @@ export const sos = {
   yourRoughPlaceAt: 'Your position at {time}, to about {distance}: {place}',
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
-    '{name} called for help before your connection broke. The channel no longer shows that SOS. Check that they are safe.',
+    '{name} called for help before your connection broke. Check that they are safe. The channel no longer shows that SOS.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
   countdownHint: 'Anything from 5 to 60.',
