@@ -90,6 +90,21 @@ it('a conversation full of letters that take long to draw opens on a slow phone'
   await page.getByTestId('chat-thread').locator('bdi').last().waitFor({ timeout: 20_000 });
 });
 
+it('a conversation full of links draws those near the screen, and the others when they are reached', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, server, 'amara');
+  for (let count = 0; count < 80; count++)
+    writes(server, 'jonas', 'team', 'https://x.example/a?b=c '.repeat(150));
+  await openConversation(page, 'Team chat');
+  const rows = page.getByTestId('chat-messages').getByRole('article');
+  await rows.last().locator('a').first().waitFor();
+  // All 2,400 would stop a slow phone for more than a second.
+  expect(await rows.locator('a').count()).toBeLessThan(300);
+  await rows.first().scrollIntoViewIfNeeded();
+  await rows.first().locator('a').first().waitFor();
+});
+
 it('nobody speaks under another’s name, or keeps a colleague’s message from the screen', async () => {
   const { server } = here;
   const { page, host } = await here.newPhone();

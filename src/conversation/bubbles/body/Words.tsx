@@ -1,5 +1,6 @@
 import { chatTextDirection } from '../../../messages/chatTextDirection.ts';
 import { OutsideLink } from '../../../ui/elements/OutsideLink.tsx';
+import { useIsNear } from '../../../ui/useIsNear.ts';
 import { type Piece, piecesOf } from './piecesOf.ts';
 import styles from './Words.module.css';
 import { WordsAndLinks } from './WordsAndLinks.ts';
@@ -14,6 +15,9 @@ interface WordsProps {
 /** In letters. Some scripts take a browser so long that eighty such messages would stop the app for half a minute. */
 const long = 300;
 
+/** In letters. To cut out the links of eighty such messages at once would stop a slow phone for more than a second. */
+const veryLong = 1000;
+
 /** Some 35 letters a line, until it has come near the screen. */
 const restsAs = (text: string) => ({
   containIntrinsicBlockSize: `auto ${Math.ceil(text.length / 35) * 20}px`,
@@ -22,8 +26,11 @@ const restsAs = (text: string) => ({
 /** What somebody wrote, with its links and the searched words. It ends in room for the time stamp. */
 export function Words({ text, marked, isCurrentMatch }: WordsProps) {
   const direction = chatTextDirection(text);
+  const [isNear, watch] = useIsNear();
+  const isPlain = text.length > veryLong && !isNear;
   return (
     <p
+      ref={text.length > veryLong ? watch : undefined}
       className={styles.words}
       dir={direction}
       data-current={isCurrentMatch || undefined}
@@ -31,7 +38,7 @@ export function Words({ text, marked, isCurrentMatch }: WordsProps) {
       style={text.length > long ? restsAs(text) : undefined}
     >
       {/* Apart from the room, which a direction that the text leaves open would draw to the wrong side. */}
-      <bdi dir={direction}>{piecesOf(text, marked).map(drawPiece)}</bdi>
+      <bdi dir={direction}>{isPlain ? text : piecesOf(text, marked).map(drawPiece)}</bdi>
     </p>
   );
 }
