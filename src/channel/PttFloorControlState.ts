@@ -24,6 +24,8 @@ export interface PttFloorControlState {
   readonly rankReason: RankReason;
   readonly holderSocketId: string | null;
   readonly myPriority: number | null;
+  /** Whom the service gave the floor before an alert came, of which nobody knows whether it cut in. */
+  readonly beneath: PttFloorControlState | null;
 }
 
 /** What a press or a release asked for; it stands where the answer names nothing else. */
@@ -70,6 +72,7 @@ const idle: PttFloorControlState = {
   rankReason: 'neither',
   holderSocketId: null,
   myPriority: null,
+  beneath: null,
 };
 
 export const PttFloorControlState = {
@@ -80,6 +83,10 @@ export const PttFloorControlState = {
   /** Whoever comes later isn't told of the reason, only of a priority above all ranks. */
   isForAnSos: (floor: PttFloorControlState): boolean =>
     floor.reasonCode === forAnSos || PttFloorControlState.isAboveAllRanks(floor),
+
+  /** Somebody needs help. Whether they are heard, the service has not said. */
+  isFromAnAlert: ({ reasonCode, holderPriority }: PttFloorControlState): boolean =>
+    reasonCode === forAnSos && holderPriority === null,
 
   isAboveAllRanks: ({ holderPriority }: PttFloorControlState): boolean =>
     (holderPriority ?? 0) > highestRanks,
@@ -159,6 +166,8 @@ export const PttFloorControlState = {
   isTheirTalk: ({ status, local }: PttFloorControlState): boolean =>
     local && (status === 'requesting' || status === 'granted'),
 
+  isTaken: ({ status }: PttFloorControlState): boolean => status === 'granted' || status === 'busy',
+
   /** Nobody speaks, or asks to. */
   isFree: ({ status }: PttFloorControlState): boolean => status === 'idle' || status === 'released',
 
@@ -195,6 +204,7 @@ function read(
     rankReason: readRankReason(json.because),
     holderSocketId: firstText(json, ['socket_id', 'socketId']),
     myPriority: null,
+    beneath: null,
   };
 }
 

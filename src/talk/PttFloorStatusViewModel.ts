@@ -94,9 +94,10 @@ export const PttFloorStatusViewModel = {
       };
     }
     if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
+      const isHeard = !PttFloorControlState.isFromAnAlert(floor);
       return {
         title: t('ptt.floorStatus.active'),
-        line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
+        line: (!isHeard && now.callForHelp) || `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
         hint: t('ptt.floorLive'),
         look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
       };

@@ -402,6 +402,13 @@ it('names whoever calls for help on a floor that is free, where others may speak
     { room: 'harbour', name: 'Ada', socketId: 's-ada', latitude: null, longitude: null },
   ]);
   expect([model.floor.value.line, model.button.value.enabled]).toEqual(['Ada needs help', true]);
+  // They may have called without cutting in: only the service knows whether they are heard.
+  const hers = { ...PttFloorControlState.idle, ...ada, reasonCode: 'sos_priority_active' } as const;
+  session.floor.next({ ...hers, status: 'busy', holderPriority: null });
+  expect(model.floor.value.line).toBe('Ada needs help');
+  session.floor.next({ ...hers, status: 'busy', holderPriority: 10_000 });
+  expect(model.floor.value.line).toBe('Ada is speaking...');
+  session.floor.next(PttFloorControlState.idle);
   session.sosCalls.next([]);
   expect(model.floor.value.line).toBe('Nobody is speaking.');
 });

@@ -1,16 +1,17 @@
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { AnyTextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SentName } from '../records/SentName.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
 
 /** What the phone's notice says while a channel is open: whom this person hears, and who hears them. */
 export function floorNotificationLine(
-  { status, local, holderSocketId, name }: PttFloorControlState,
+  floor: PttFloorControlState,
   session: Pick<SocketRepository, 'whisperToMe' | 'whisperingTo' | 'participants' | 'colleaguesSos'>,
 ): string {
+  const { status, local, holderSocketId, name } = floor;
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
   if (status === 'reconnecting') return NoticeWords.text('notice.onChannel.reconnecting');
   if (status === 'granted' && local) return NoticeWords.text('notice.onChannel.youTalk');
@@ -25,9 +26,9 @@ export function floorNotificationLine(
     const words = isHeard ? 'notice.onChannel.theyWhisper' : 'notice.onChannel.theyWhisperUnheard';
     return told(words, whisper.socketId, whisper.name);
   }
-  if (status === 'granted' || status === 'busy')
+  if (PttFloorControlState.isTaken(floor) && !PttFloorControlState.isFromAnAlert(floor))
     return told('notice.onChannel.theyTalk', holderSocketId, name ?? '');
-  // Some services give a call for help no floor, and it is heard all the same.
+  // Some services give a call for help no floor, or don't say so, and it is heard all the same.
   const [caller] = session.colleaguesSos;
   if (caller) return told('notice.sos.title', caller.socketId, caller.name);
   return NoticeWords.text('notice.onChannel.ready');

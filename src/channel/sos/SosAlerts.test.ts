@@ -52,6 +52,19 @@ it('names the caller whom the service lets be heard, not the latest', async () =
   expect(session.stay.state.currentFloorState.status).toBe('released');
 });
 
+it('names whoever speaks again after a call for help that did not cut them off', async () => {
+  const { service, session } = await onAChannelWithSos(pass);
+  const floor = () => session.stay.state.currentFloorState;
+  service.tell('user-pushed-ptt-button', { room: 'harbour', name: 'Cleo', socket_id: 'cleo', priority: 305 });
+  for (const caller of [ada, ben]) service.tell('ptt-start-sos', caller);
+  for (const caller of [ben, ada]) service.tell('ptt-end-sos', caller);
+  expect(floor()).toMatchObject({ status: 'granted', name: 'Cleo', holderPriority: 305 });
+  service.tell('ptt-start-sos', ada);
+  service.tell('user-released-ptt-button', { room: 'harbour', name: 'Cleo', socket_id: 'cleo' });
+  service.tell('ptt-end-sos', ada);
+  expect(floor().status).toBe('released');
+});
+
 it('lets others speak during a call for help, as far as the service does', async () => {
   const { service, session, alerts, isOpen } = await onAChannelWithSos(pass);
   const floor = () => session.stay.state.currentFloorState;

@@ -103,9 +103,7 @@ export class SosAlerts extends StayPart {
     if (told.socketId.trim() && !this.isFromHere(alert)) {
       // It ends a talk. Whoever is in distress too goes on being heard.
       if (!session.sos.isOn) stay.microphone.stopRecord();
-      const isAnotherHeard = this.heard !== null && this.heard !== alert.socketId;
-      const theirs = isAnotherHeard ? state.currentFloorState : this.floorOf(alert);
-      stay.floor.emitFloorState(this.ownFloor ?? theirs);
+      stay.floor.emitFloorState(this.ownFloor ?? this.floorDuring(alert));
     }
     if (!known) stay.events.sosStarted.next(state.activeSos);
   }
@@ -147,9 +145,12 @@ export class SosAlerts extends StayPart {
     const floor = this.state.currentFloorState;
     if (floor.reasonCode !== forAnSos && !(ownFloor && PttFloorControlState.isFree(floor))) return;
     const callers = this.ofColleagues.filter((one) => this.isHere(one));
-    const another = callers.find(({ socketId }) => socketId === floor.holderSocketId) ?? callers.at(-1);
-    const theirs = another ? this.floorOf(another) : PttFloorControlState.idle;
-    this.stay.floor.emitFloorState(ownFloor ?? theirs);
+    const latest = callers.at(-1);
+    const afterwards = latest
+      ? { ...this.floorOf(latest), beneath: floor.beneath }
+      : (floor.beneath ?? PttFloorControlState.idle);
+    const isTheirs = callers.some(({ socketId }) => socketId === floor.holderSocketId);
+    this.stay.floor.emitFloorState(ownFloor ?? (isTheirs ? floor : afterwards));
   }
 
   /** Back on the channel. An end that was told during the break may never be told again. */
@@ -236,13 +237,6 @@ export class SosAlerts extends StayPart {
     return alert !== undefined && alert.toldOver === this.way;
   }
 
-  /** Whom the service gave the floor for their call. Of several callers, that isn't always the latest. */
-  private get heard(): string | null {
-    const { currentFloorState: floor } = this.state;
-    const isTaken = !floor.local && !PttFloorControlState.isFree(floor);
-    return isTaken && PttFloorControlState.isAboveAllRanks(floor) ? floor.holderSocketId : null;
-  }
-
   private get way(): string | null {
     return this.line.socket?.id ?? null;
   }
@@ -253,6 +247,16 @@ export class SosAlerts extends StayPart {
 
   private memberWith(socketId: string): Participant | undefined {
     return this.state.participants.find((one) => one.socketId === socketId);
+  }
+
+  /** Of several callers, the service lets one be heard, and not always the latest. Some don't say whom. */
+  private floorDuring(alert: SosAlert): PttFloorControlState {
+    const { currentFloorState: now } = this.state;
+    const told = PttFloorControlState.isFromAnAlert(now) ? now.beneath : now;
+    if (!told || told.local || !PttFloorControlState.isTaken(told)) return this.floorOf(alert);
+    if (!PttFloorControlState.isForAnSos(told)) return { ...this.floorOf(alert), beneath: told };
+    const { holderSocketId, holderPriority } = told;
+    return holderSocketId === alert.socketId ? { ...this.floorOf(alert), holderPriority } : told;
   }
 
   private floorOf(alert: SosAlert): PttFloorControlState {
@@ -267,7 +271,6 @@ export class SosAlerts extends StayPart {
       requestId,
       reasonCode: forAnSos,
       holderSocketId: socketId,
-      holderPriority: this.heard === socketId ? this.state.currentFloorState.holderPriority : null,
     };
   }
 }

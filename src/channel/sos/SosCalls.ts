@@ -504,7 +504,7 @@ export class SosCalls extends SessionPart {
 
 /** Null also for somebody in distress: two who call for help must not cut each other off again and again. */
 function speakerOn(floor: PttFloorControlState): string | null {
-  const isAnothers = !floor.local && (floor.status === 'granted' || floor.status === 'busy');
+  const isAnothers = !floor.local && PttFloorControlState.isTaken(floor);
   return isAnothers && !PttFloorControlState.isForAnSos(floor) ? floor.holderSocketId : null;
 }
 
