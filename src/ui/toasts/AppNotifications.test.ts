@@ -179,12 +179,17 @@ describe('messages', () => {
   });
 
   it('each have a card of their own, also in the same words', () => {
-    write('Kim', 'Help');
-    write('Kim', 'Help');
-    expect(seen()).toEqual(['Kim: Help', 'Kim: Help']);
-    dismiss('Kim: Help');
-    write('Kim', 'Help');
-    expect(seen()).toEqual(['Kim: Help', 'Kim: Help']);
+    for (let count = 0; count < 3; count++) write('Kim', 'Help');
+    expect([seen()[0], next(), next(), next()]).toEqual([...Array(3).fill('Kim: Help'), undefined]);
+  });
+
+  it('cover no page, however many one person writes, and leave room for those of others', () => {
+    for (let each = 0; each < 3; each++) write('Kim', `${each}`);
+    write('Mei', 'Where?');
+    toasts.error('No connection', { from: 'Kim' });
+    expect(seen()).toEqual(['Mei: Where?', 'No connection']);
+    dismiss('No connection');
+    expect(seen()).toEqual(['Mei: Where?', 'Kim: 0']);
   });
 });
 

@@ -94,6 +94,12 @@ const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const isNews = ({ news }: ToastData) => !news?.isKnown();
 
+/** Of what somebody says in passing, one card at a time: whoever writes much would cover the page. */
+const isSaidByTheSame = (a: ToastData, b: ToastData) =>
+  a.from !== undefined &&
+  a.from === b.from &&
+  [a, b].every((one) => !one.news && one.priority !== 'critical');
+
 const canBeSeen = ({ whenLocked }: ToastData) =>
   appLifecycle.value === 'resumed' && (!isLocked.value || whenLocked !== undefined);
 
@@ -315,9 +321,10 @@ export class AppNotifications {
     if (this.showing.value.length >= this.most.value) this.removeThoseThatLeave();
     const showing = this.showing.value;
     if (!canBeSeen(toast)) this.enqueue(toast);
-    else if (showing.length < this.most.value) this.showing.next([...showing, toast]);
+    else if (this.hasRoomFor(toast, showing)) this.showing.next([...showing, toast]);
     else {
-      const displaced = showing
+      const theirs = showing.filter((other) => isSaidByTheSame(other, toast));
+      const displaced = (theirs.length > 0 ? theirs : showing)
         .filter((other) => this.rankOf(other) < this.rankOf(toast))
         .toSorted((a, b) => this.byRank(b, a))[0];
       this.enqueue(displaced ?? toast);
@@ -341,13 +348,18 @@ export class AppNotifications {
     const fresh = this.waiting.filter(
       (toast) => isNews(toast) && (toast.waitsForThem || ago(toast.happenedAt) <= staleAfter),
     );
-    const next = fresh
+    const inTheirOrder = fresh
       .filter(canBeSeen)
       // A card that made way comes back before what has happened since.
-      .toSorted((a, b) => this.byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id)
-      .slice(0, this.most.value - showing.length);
-    this.waiting = fresh.filter((toast) => !next.includes(toast));
-    this.showing.next([...showing, ...next]);
+      .toSorted((a, b) => this.byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id);
+    const then = [...showing];
+    for (const toast of inTheirOrder) if (this.hasRoomFor(toast, then)) then.push(toast);
+    this.waiting = fresh.filter((toast) => !then.includes(toast));
+    this.showing.next(then);
+  }
+
+  private hasRoomFor(toast: ToastData, showing: readonly ToastData[]): boolean {
+    return showing.length < this.most.value && !showing.some((other) => isSaidByTheSame(other, toast));
   }
 
   private byRank(a: ToastData, b: ToastData): number {
