@@ -19,7 +19,7 @@ it.each([
     const newest = { room: 'harbour', name, socketId: 's-kim', message: 'Access denied, it failed' };
     state.next({ kind: 'SocketMessagesUpdated', messages: [newest], newest });
     expect(toasts.showing.value).toMatchObject([
-      { message: `${who}: Access denied, it failed`, type: 'info', priority: 'normal' },
+      { message: `${who}: Access denied, it failed`, type: 'info', priority: 'low' },
     ]);
     toasts.clear();
   },

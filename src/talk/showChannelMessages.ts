@@ -19,6 +19,7 @@ export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty
       icon: MessageIcon,
       whenLocked: notice('wake.message'),
       from: names.whoIsOver(socketId) || who,
+      priority: 'low',
     });
     messages.empty();
   });
