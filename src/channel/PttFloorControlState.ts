@@ -24,7 +24,7 @@ export interface PttFloorControlState {
   readonly rankReason: RankReason;
   readonly holderSocketId: string | null;
   readonly myPriority: number | null;
-  /** Whom the service gave the floor before an alert came, of which nobody knows whether it cut in. */
+  /** What the service said last, where an alert alone tells who needs help, not who is heard. Null where the service did. */
   readonly beneath: PttFloorControlState | null;
 }
 
@@ -85,8 +85,7 @@ export const PttFloorControlState = {
     floor.reasonCode === forAnSos || PttFloorControlState.isAboveAllRanks(floor),
 
   /** Somebody needs help. Whether they are heard, the service has not said. */
-  isFromAnAlert: ({ reasonCode, holderPriority }: PttFloorControlState): boolean =>
-    reasonCode === forAnSos && holderPriority === null,
+  isFromAnAlert: ({ beneath }: PttFloorControlState): boolean => beneath !== null,
 
   isAboveAllRanks: ({ holderPriority }: PttFloorControlState): boolean =>
     (holderPriority ?? 0) > highestRanks,

@@ -403,10 +403,17 @@ it('names whoever calls for help on a floor that is free, where others may speak
   ]);
   expect([model.floor.value.line, model.button.value.enabled]).toEqual(['Ada needs help', true]);
   // They may have called without cutting in: only the service knows whether they are heard.
-  const hers = { ...PttFloorControlState.idle, ...ada, reasonCode: 'sos_priority_active' } as const;
-  session.floor.next({ ...hers, status: 'busy', holderPriority: null });
+  const { idle } = PttFloorControlState;
+  const hers = {
+    ...idle,
+    ...ada,
+    status: 'busy',
+    reasonCode: 'sos_priority_active',
+    holderPriority: null,
+  } as const;
+  session.floor.next({ ...hers, beneath: idle });
   expect(model.floor.value.line).toBe('Ada needs help');
-  session.floor.next({ ...hers, status: 'busy', holderPriority: 10_000 });
+  session.floor.next(hers);
   expect(model.floor.value.line).toBe('Ada is speaking...');
   session.floor.next(PttFloorControlState.idle);
   session.sosCalls.next([]);

@@ -59,6 +59,8 @@ it('names whoever speaks again after a call for help that did not cut them off',
   for (const caller of [ada, ben]) service.tell('ptt-start-sos', caller);
   for (const caller of [ben, ada]) service.tell('ptt-end-sos', caller);
   expect(floor()).toMatchObject({ status: 'granted', name: 'Cleo', holderPriority: 305 });
+  // The first alert may have ended their talk, and some services tell nobody.
+  expect(service.all('ptt-sync-state').at(-1)).toMatchObject({ reason: 'periodic' });
   service.tell('ptt-start-sos', ada);
   service.tell('user-released-ptt-button', { room: 'harbour', name: 'Cleo', socket_id: 'cleo' });
   service.tell('ptt-end-sos', ada);

@@ -146,11 +146,14 @@ export class SosAlerts extends StayPart {
     if (floor.reasonCode !== forAnSos && !(ownFloor && PttFloorControlState.isFree(floor))) return;
     const callers = this.ofColleagues.filter((one) => this.isHere(one));
     const latest = callers.at(-1);
-    const afterwards = latest
-      ? { ...this.floorOf(latest), beneath: floor.beneath }
-      : (floor.beneath ?? PttFloorControlState.idle);
+    const before = floor.beneath ?? PttFloorControlState.idle;
+    const afterwards = latest ? { ...this.floorOf(latest), beneath: before } : before;
     const isTheirs = callers.some(({ socketId }) => socketId === floor.holderSocketId);
-    this.stay.floor.emitFloorState(ownFloor ?? (isTheirs ? floor : afterwards));
+    const next = ownFloor ?? (isTheirs ? floor : afterwards);
+    this.stay.floor.emitFloorState(next);
+    // The alert may have ended their talk, and some services tell nobody.
+    if (next === floor.beneath && PttFloorControlState.isTaken(next))
+      void this.stay.sync.syncChannelState('periodic');
   }
 
   /** Back on the channel. An end that was told during the break may never be told again. */
@@ -252,11 +255,13 @@ export class SosAlerts extends StayPart {
   /** Of several callers, the service lets one be heard, and not always the latest. Some don't say whom. */
   private floorDuring(alert: SosAlert): PttFloorControlState {
     const { currentFloorState: now } = this.state;
-    const told = PttFloorControlState.isFromAnAlert(now) ? now.beneath : now;
-    if (!told || told.local || !PttFloorControlState.isTaken(told)) return this.floorOf(alert);
-    if (!PttFloorControlState.isForAnSos(told)) return { ...this.floorOf(alert), beneath: told };
+    const told = now.beneath ?? now;
+    const theirs = this.floorOf(alert);
+    if (told.local || !PttFloorControlState.isTaken(told))
+      return { ...theirs, beneath: PttFloorControlState.idle };
     const { holderSocketId, holderPriority } = told;
-    return holderSocketId === alert.socketId ? { ...this.floorOf(alert), holderPriority } : told;
+    if (holderSocketId === alert.socketId) return { ...theirs, holderPriority };
+    return PttFloorControlState.isForAnSos(told) ? told : { ...theirs, beneath: told };
   }
 
   private floorOf(alert: SosAlert): PttFloorControlState {
