@@ -125,7 +125,7 @@ export class ChannelAnnouncements {
     if (!this.isNews(`${saidAs}:${who}`)) return;
     this.lastMoves.set(who, { way, card, sentence });
     AudioPlayerHelper.playChannelPresence();
-    toasts.info(sentence(), { icon, priority: 'low', dedupeKey: card });
+    toasts.info(sentence(), { icon, priority: 'passing', dedupeKey: card });
   }
 
   /** Over a break of this person's own connection, others move without a word. */

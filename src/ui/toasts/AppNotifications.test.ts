@@ -183,6 +183,14 @@ describe('messages', () => {
     expect([seen()[0], next(), next(), next()]).toEqual([...Array(3).fill('Kim: Help'), undefined]);
   });
 
+  it('go before who comes and goes', () => {
+    toasts.showAtMost(1);
+    for (let count = 0; count < 3; count++)
+      toasts.info(`${count} joined the channel`, { priority: 'passing' });
+    toasts.info('Kim: Ambulance in five minutes, gate 3', { from: 'Kim', priority: 'low' });
+    expect(seen()).toEqual(['Kim: Ambulance in five minutes, gate 3']);
+  });
+
   it('cover no page, however many one person writes, and leave room for those of others', () => {
     for (let each = 0; each < 3; each++) write('Kim', `${each}`);
     write('Mei', 'Where?');

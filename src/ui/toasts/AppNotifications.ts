@@ -78,16 +78,18 @@ const manyQuietKeys = 64;
 
 /** The one order of importance: the higher is told first, makes the lower wait and is never dropped for it. */
 const rank = {
-  /** What others write to many, and who comes and goes. */
-  low: 0,
+  /** Who comes and goes. */
+  passing: 0,
+  /** What others write to many. */
+  low: 1,
   /** What came of something the person did, and what is written to them alone. */
-  normal: 1,
+  normal: 2,
   /** What went wrong, and who calls. */
-  high: 2,
+  high: 3,
   /** What an operator has to say to everybody. */
-  urgent: 3,
+  urgent: 4,
   /** Somebody needs help, or nobody hears this person any more. */
-  critical: 4,
+  critical: 5,
 } as const;
 
 const { locked: isLocked } = ThePhoneIsLocked.instance;
@@ -96,9 +98,7 @@ const isNews = ({ news }: ToastData) => !news?.isKnown();
 
 /** Of what somebody says in passing, one card at a time: whoever writes much would cover the page. */
 const isSaidByTheSame = (a: ToastData, b: ToastData) =>
-  a.from !== undefined &&
-  a.from === b.from &&
-  [a, b].every((one) => !one.news && one.priority !== 'critical');
+  a.from !== undefined && a.from === b.from && !a.waitsForThem && !b.waitsForThem;
 
 const canBeSeen = ({ whenLocked }: ToastData) =>
   appLifecycle.value === 'resumed' && (!isLocked.value || whenLocked !== undefined);
@@ -392,7 +392,7 @@ export class AppNotifications {
 
 /** The card's time on screen. Who sees no animations, or moves through the app by ear, gets twice as long. */
 export function visibleFor(toast: ToastData, slower: boolean): number {
-  const factor = { low: 1, normal: 1, high: 1.5, urgent: 2, critical: 2.5 }[toast.priority];
+  const factor = { passing: 1, low: 1, normal: 1, high: 1.5, urgent: 2, critical: 2.5 }[toast.priority];
   const repeated = toast.repeatCount.value > 1 ? 1000 : 0;
   return toast.duration * factor * (slower ? 2 : 1) + repeated;
 }
