@@ -38,6 +38,18 @@ it('offers a stream to everybody else, until it is closed or opened anew', async
   kofi.socket.close();
 });
 
+it('leaves no stream open of which its member has opened two at once, or has left while it was opened', async () => {
+  const streams = await Promise.all([amara.speak(1), amara.speak(2)]);
+  const isOpen = async (producer: string) => (await mei.listen(producer)).error !== 'stream_ended';
+  expect(await Promise.all(streams.map(isOpen))).toEqual([false, true]);
+  expect((await mei.ask('ptt-sync-state')).producers).toMatchObject([{ producer: streams[1] }]);
+
+  mei.forget();
+  const [late] = await Promise.all([amara.speak(3), amara.ask('ptt-leave-channel')]);
+  await mei.ask('ptt-sync-state');
+  expect([late, mei.events]).toEqual([undefined, ['producer-closed', 'peer-disconnected']]);
+});
+
 it("lets nobody use another member's way to the room", async () => {
   mei.welcome = amara.welcome;
   expect(await mei.speak()).toBeUndefined();

@@ -21,9 +21,16 @@ export const mediaAnswers: Answers = {
     }
     // An app that opened its microphone anew says nothing of the stream before.
     endStream(room, member, media);
-    media.producerId = await media.router.produce(media.sendTransportId, rtpParameters);
-    tell(room, 'ptt-new-producer', { ...nameOf(member, room), producerId: media.producerId }, member);
-    return { id: media.producerId };
+    const producerId = await media.router.produce(media.sendTransportId, rtpParameters);
+    if (member.media !== media) {
+      media.router.closeProducer(producerId);
+      return refusal('not_on_channel');
+    }
+    // Another one may have come while this one was made.
+    endStream(room, member, media);
+    media.producerId = producerId;
+    tell(room, 'ptt-new-producer', { ...nameOf(member, room), producerId }, member);
+    return { id: producerId };
   },
 
   async 'ptt-create-consumer'({ service, member, payload }) {
