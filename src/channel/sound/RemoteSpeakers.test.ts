@@ -47,6 +47,24 @@ it('leaves no place in the description empty: whoever comes next takes over that
   expect([emptied.mock.calls, heard()]).toEqual([[[[expect.any(String)]]], ['kim-1']]);
 });
 
+it('fetches hardly any voice of a program that opens its microphone without end, but its last; all others at once', async () => {
+  const { service, heard, asked, appear } = await onTheChannel();
+  for (let count = 1; count <= 40; count++) {
+    appear({ ...ada, producer: `ada-${count}` });
+    await pass(0.25);
+    if (count < 40) service.tell('producer-closed', { producer_id: `ada-${count}` });
+  }
+  expect(asked()).toEqual(['ada-1', 'ada-2', 'ada-3']);
+
+  const unnamed = ['one', 'two', 'three', 'four', 'five'];
+  for (const producerId of unnamed) service.tell('ptt-new-producer', { producerId, room: 'harbour' });
+  appear(ben);
+  await pass(0.25);
+  expect(heard()).toEqual([...unnamed, 'ben-1']);
+  await pass(3);
+  expect(heard()).toContain('ada-40');
+});
+
 it('hears whoever comes after a voice whose program describes it in words that no browser reads', async () => {
   const { service, session } = await onTheChannel();
   const { rtpParameters: usual } = generateConsumerRemoteParameters({ codecMimeType: 'audio/opus' });

@@ -1,4 +1,5 @@
 import type { Consumer } from 'mediasoup-client/types';
+import { ago } from '../../host/ago.ts';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { pause } from '../../network/pause.ts';
@@ -11,21 +12,28 @@ import { readRtpParameters } from './mediaParameters.ts';
 
 const attempts = 6;
 
+/** Milliseconds. Hardly anybody opens their microphone anew this soon, and then again; a program may, without end. */
+const soonAgain = 2000;
+
 /** The others' voices: fetches each one, plays it, and lets it go. */
 export class RemoteSpeakers extends StayPart {
   /** The voices that are being fetched. A fetch that finds another mark than its own is not wanted any more. */
   private readonly fetching = new Map<string, symbol>();
   /** Those that are heard no more. */
   private resting: readonly Consumer[] = [];
+  /** When each connection's latest voice came, and how many have come in a row, each soon after the one before. */
+  private readonly newVoices = new Map<string, { readonly count: number; readonly at: number }>();
 
-  /** Goes on trying for as long as the voice is there. */
-  consume(producer: string): void {
+  /** Goes on trying for as long as the voice is there. It must last for so many milliseconds before. */
+  consume(producer: string, patience = 0): void {
     const producerId = producer.trim();
     if (!producerId || this.state.consumers.has(producerId) || this.fetching.has(producerId)) return;
     const mark = Symbol(producerId);
     this.fetching.set(producerId, mark);
     const isWanted = () => this.fetching.get(producerId) === mark;
-    void this.fetch(producerId, isWanted).finally(() => isWanted() && this.fetching.delete(producerId));
+    void this.fetch(producerId, isWanted, patience).finally(
+      () => isWanted() && this.fetching.delete(producerId),
+    );
   }
 
   /** The voice is not heard any more, whether it goes on or not. */
@@ -60,7 +68,7 @@ export class RemoteSpeakers extends StayPart {
     const producer = RoomProducer.fromJson(payload);
     if (!producer || !stay.roster.acceptRoomScopedPayload(payload)) return;
     state.roomProducers = [...state.roomProducers, producer];
-    this.consume(producer.producerId ?? '');
+    this.consume(producer.producerId ?? '', this.patienceWith(producer.socketId));
   }
 
   producerClosed(payload: unknown): void {
@@ -102,9 +110,23 @@ export class RemoteSpeakers extends StayPart {
     this.drop(producerId);
   }
 
-  private async fetch(producerId: string, isWanted: () => boolean): Promise<void> {
+  /**
+   * None, but with a program that opens its microphone without end: the browser keeps something of each voice that was
+   * fetched, and to clear away thousands of them holds up the page for seconds.
+   */
+  private patienceWith(speaker: string | null): number {
+    const { newVoices } = this;
+    if (speaker === null) return 0;
+    for (const [socketId, { at }] of newVoices) if (ago(at) > soonAgain) newVoices.delete(socketId);
+    const count = (newVoices.get(speaker)?.count ?? 0) + 1;
+    newVoices.set(speaker, { count, at: Date.now() });
+    return count > 3 ? soonAgain : 0;
+  }
+
+  private async fetch(producerId: string, isWanted: () => boolean, patience: number): Promise<void> {
     const { guardrails, requests } = this.session;
     const operation = `consume_audio:${producerId}`;
+    if (patience > 0) await pause(patience);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.
