@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { callOf, isInTheRoom } from '../server/calls/progress.ts';
 import { partyOf } from '../server/calls/records.ts';
@@ -5,7 +6,7 @@ import { colleagueAnswers, colleagueCalls, colleagueHangsUp, isRung } from '../s
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { clock, slide, status } from './calling.ts';
 import { becomesTrue, inTheChat, killOver, type Press, type Two } from './killing.ts';
-import { eventually, fill, press, sees, signIn, signOut, tab } from './steps.ts';
+import { eventually, fill, press, sees, signIn, signOut } from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice();
@@ -20,6 +21,15 @@ const isOnACall: Press['begin'] = async (page, two) => {
   colleagueAnswers(here.server, two.peer.handle);
   await status(page, clock);
 };
+
+/** Who has yet to choose a password of their own. */
+const choosesAPassword: Press['begin'] = async (page, { who, peer }) => {
+  Object.assign(who, { mustChangePassword: true, password: peer.password });
+  await signIn(page, who.handle);
+  await fill(page, { 'New password': 'bluemountain', 'The new password again': 'bluemountain' });
+};
+
+const hearsOfTheNewPassword = (page: Page) => sees(page, 'Your new password may have been saved.');
 
 it('nobody is left in a call, between channels or half signed in when the phone kills the page', async () => {
   // Else nobody but the server can end a call whose name no page has ever heard.
@@ -100,17 +110,21 @@ it('nobody is left in a call, between channels or half signed in when the phone 
       },
     },
     {
+      what: 'nothing, where they sign in with their first password',
+      path: null,
+      begin: choosesAPassword,
+      async press(page) {
+        await press(page, 'Save password');
+        await sees(page, 'Sign in with your new password.');
+      },
+      holds: hearsOfTheNewPassword,
+    },
+    {
       what: 'a first password',
       path: '/auth/password',
-      begin: async (page, { who }) => {
-        who.mustChangePassword = true;
-        await signIn(page, who.handle);
-        await fill(page, { 'New password': 'bluemountain', 'The new password again': 'bluemountain' });
-      },
+      begin: choosesAPassword,
       press: (page) => press(page, 'Save password'),
-      // Where the answer was heard, they go on as they are.
-      holds: (page) =>
-        page.getByText('Your new password may have been saved.').or(tab(page, 'Me')).first().waitFor(),
+      holds: hearsOfTheNewPassword,
     },
   ]);
 }, 600_000);

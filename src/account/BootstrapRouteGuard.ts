@@ -131,7 +131,6 @@ export const BootstrapRouteGuard = {
         takesTheSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
         store.setBoolValue('is_user_login', false),
         store.setBoolValue('must_change_password', false),
-        store.removeKey('new_password_sent'),
         store.removeKey('auth_mode'),
         CustomerAccountScope.clearActiveAccountForServer(store, CustomerAccountScope.activeServerId(store)),
         CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession: takesTheSession }),

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
-import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { PasswordChangeService } from '../account/session/PasswordChangeService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -9,6 +9,7 @@ import { getIt } from '../services.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { EntryFlow } from './EntryFlow.ts';
 import { showTheLateWord } from './showTheLateWord.ts';
+import { openingNotice } from './signIn/openingNotice.ts';
 import { theServersWord } from './theServersWord.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -95,28 +96,36 @@ it('tells whoever is at the sign-in page, too', async () => {
 });
 
 it.each([
-  ['was cut off', true, 'password_perhaps_saved'],
-  ['was not chosen yet', false, 'password_due'],
+  ['was not chosen yet', 'nothing', 'You need a new password'],
+  ['was cut off', 'the request', 'may have been saved'],
+  ['was saved, and the session had yet to end', 'the answer', 'may have been saved'],
 ])(
   'tells whoever must have a new password with which to sign in when that %s',
-  async (_what, isSent, notice) => {
+  async (_what, last, words) => {
     const account = await AccountInTest.start();
     const { store } = account;
     await store.setBoolValue('is_user_login', true);
     await store.setBoolValue('must_change_password', true);
     AccountVisit.current.next(null);
-    const asked = account.holdNextAnswer();
-    if (isSent) {
-      void new PasswordChangeService(store).change('blue mountain', 'blue mountain');
-      await asked;
+    if (last !== 'nothing') {
+      const asked = account.holdNextAnswer();
+      const change = new PasswordChangeService(store).change('blue mountain', 'blue mountain');
+      const answer = await asked;
+      if (last === 'the answer') {
+        answer(answerWith({}));
+        await change;
+      }
     }
-    const goOn = async () => {
+    const told = async () => {
       const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
       await flow.goOn();
-      return flow.state.value;
+      const { goTo = '' } = flow.state.value as { goTo?: string };
+      expect(goTo).toMatch(/^\/server_setup/);
+      const reason = new URLSearchParams(goTo.split('?')[1]).get('notice');
+      return JSON.stringify(openingNotice(reason, store.getBoolValue('new_password_sent')).notice);
     };
-    expect(await goOn()).toMatchObject({ goTo: `/server_setup?notice=${notice}` });
-    expect(await goOn()).toMatchObject({ goTo: '/server_setup' });
-    expect(store.keys().join()).not.toContain('new_password');
+    expect(await told()).toContain(words);
+    // The phone may kill the sign-in page, too.
+    expect(await told()).toContain(last === 'nothing' ? 'null' : words);
   },
 );

@@ -16,7 +16,7 @@ export type EntryState =
   | { kind: 'update'; version: string; force: boolean; sources: AppSourcesEntity | null }
   | { kind: 'done'; goTo: '/ptt' | '/ptt/ringing' | SignInPage };
 
-type SignInPage = '/server_setup' | `/server_setup?notice=password_${'due' | 'perhaps_saved'}`;
+type SignInPage = '/server_setup' | '/server_setup?notice=password_due';
 
 interface EntryServices {
   store: SharedPrefsStorageService;
@@ -58,14 +58,13 @@ export class EntryFlow {
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in has heard of it only now, and chooses their new password in there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
-    const notice = store.getBoolValue('new_password_sent') ? 'password_perhaps_saved' : 'password_due';
     if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
       await Promise.race([this.services.renew(), patienceEnds(since)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
     const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
-    const signIn = isLeftOver ? (`/server_setup?notice=${notice}` as const) : '/server_setup';
+    const signIn = isLeftOver ? '/server_setup?notice=password_due' : '/server_setup';
     this.state.next({ kind: 'done', goTo: signedIn ? home : signIn });
   }
 

@@ -83,8 +83,10 @@ export class PasswordChangeService {
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
     const since = Date.now();
-    // Should the page be killed now, the sign-in needs to know. What the settings change has no sign-in behind it.
-    if (currentPassword === undefined) void this.store.setBoolValue('new_password_sent', true);
+    // What the settings change has no sign-in behind it.
+    const endsAtTheSignIn = currentPassword === undefined;
+    // On the disk before anything leaves: should the page be killed from here on, the sign-in needs to know.
+    if (endsAtTheSignIn) await this.store.setBoolValue('new_password_sent', true);
     let result = await this.save(newPassword, currentPassword);
     if (result.outcome === 'unanswered' && ago(since) < asksAgainWithin) {
       result = await this.save(newPassword, currentPassword);
@@ -95,9 +97,9 @@ export class PasswordChangeService {
     }
     if (result.outcome === 'changed') {
       this.unanswered = null;
-      await this.store.setBoolValue('must_change_password', false);
-    }
-    if (result.outcome !== 'unanswered' && this.unanswered === null) {
+      // Otherwise this session is about to end, and a page that is killed meanwhile must not go on with it.
+      if (!endsAtTheSignIn) await this.store.setBoolValue('must_change_password', false);
+    } else if (result.outcome !== 'unanswered' && this.unanswered === null) {
       void this.store.removeKey('new_password_sent');
     }
     return result;

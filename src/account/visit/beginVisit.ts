@@ -21,7 +21,9 @@ export async function beginVisitWithinAChange(store: Store): Promise<void> {
   const account = CustomerAccountScope.accountInForce(store);
   if (!account || AccountVisit.current.value || !mayEnter(store)) return;
   accountsHaveSettled(store);
-  if (store.hasKey('sign_out_chosen')) void store.removeKey('sign_out_chosen');
+  for (const key of ['sign_out_chosen', 'new_password_sent'] as const) {
+    if (store.hasKey(key)) void store.removeKey(key);
+  }
   AccountVisit.current.next(new AccountVisit(account));
 }
 

@@ -143,6 +143,31 @@ describe('signing in', () => {
     expect([device.store.getBoolValue('must_change_password'), await saved.logins()]).toEqual([true, []]);
   });
 
+  it.each([
+    ['they are in', (flow: SignInFlow) => signIn(flow, 'ada')],
+    [
+      'the one before has served',
+      (flow: SignInFlow) => {
+        server.instead = ({ path }) =>
+          path === '/auth/login'
+            ? server.letIn('ada', { principal: { must_change_password: true } })
+            : undefined;
+        return signIn(flow, 'ada');
+      },
+    ],
+    ['somebody else goes on', (flow: SignInFlow) => flow.goBack()],
+  ])('tells of a new password that may be saved until %s', async (_when, goIn) => {
+    await signIn(await openPage(), 'bea');
+    await goTo(await openPage({ addsAccount: true }), 'airport.example');
+    await device.store.setBoolValue('new_password_sent', true);
+    for (const _page of ['killed', 'opened again']) {
+      const { notice } = (await openPage()).state.value;
+      expect(notice?.message).toContain('Your new password may have been saved.');
+    }
+    await goIn(await openPage());
+    expect(device.store.hasKey('new_password_sent')).toBe(false);
+  });
+
   it('sends nothing while something is missing, or before the server has proven itself', async () => {
     const flow = await openPage();
     await signIn(flow, 'ada', '');

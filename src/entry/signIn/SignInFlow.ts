@@ -85,7 +85,10 @@ export class SignInFlow {
   start(): void {
     const { store, choice, profiles } = this.services;
     const { importCode } = this.request;
-    const { notice, hasNewPassword } = openingNotice(this.request.notice);
+    const { notice, hasNewPassword } = openingNotice(
+      this.request.notice,
+      store.getBoolValue('new_password_sent'),
+    );
     choice.remember();
     const server = choice.server.value;
     const goBackTo = SignedInAccount.find(store, profiles.getAllServers());

@@ -16,6 +16,8 @@ export async function letIn(
     store.setBoolValue('is_user_login', true),
     store.setStringValue('auth_mode', mode),
     store.setBoolValue('must_change_password', mustChangePassword),
+    // They know by now which one is in force.
+    store.removeKey('new_password_sent'),
   ]);
   await beginVisit(store);
   // Before its first answer: on a device whose clock is off, the visit would seem to be over.

@@ -10,8 +10,11 @@ interface Opening {
   hasNewPassword: boolean;
 }
 
-/** Why the person is back at the sign-in page. Whoever asks must show it: it is told once. */
-export function openingNotice(reasonInAddress: string | null): Opening {
+/**
+ * Why the person is back at the sign-in page. Whoever asks must show it: it is told once. Only that a new password was
+ * sent is told until somebody is in: the phone may kill this page, too, while they look for that password.
+ */
+export function openingNotice(reasonInAddress: string | null, newPasswordWasSent = false): Opening {
   const ended = WhyTheSessionEnded.take();
   const visit = GuestVisit.takeEndedNotice();
   BootstrapRouteGuard.sessionEndWasTold();
@@ -19,12 +22,12 @@ export function openingNotice(reasonInAddress: string | null): Opening {
     return info(t('password.signInWithNew'), t('signedIn.passwordSaved'), true);
   }
   if (reasonInAddress === 'password_saved_before') return info(t('password.savedBefore'), undefined, true);
-  if (reasonInAddress === 'password_perhaps_saved') return info(t('password.perhapsSaved'), undefined, true);
   if (ended) {
     const hasNewPassword = ended.reason === 'password_reset' || ended.reason === 'password_changed';
     const title = t(WhyTheSessionEnded.titleKeyFor(ended.reason));
     return info(ended.message ?? t('password.signedOut'), title, hasNewPassword);
   }
+  if (newPasswordWasSent) return info(t('password.perhapsSaved'), undefined, true);
   if (reasonInAddress === 'password_due') return info(t('password.due'), t('password.dueTitle'));
   if (visit) return info(visit);
   if (reasonInAddress === 'session_ended') return info(t('password.signedOut'));
