@@ -81,14 +81,11 @@ export const PttFloorControlState = {
   forAnSos,
 
   /** Whoever comes later isn't told of the reason, only of a priority above all ranks. */
-  isForAnSos: (floor: PttFloorControlState): boolean =>
-    floor.reasonCode === forAnSos || PttFloorControlState.isAboveAllRanks(floor),
+  isForAnSos: ({ reasonCode, holderPriority }: PttFloorControlState): boolean =>
+    reasonCode === forAnSos || (holderPriority ?? 0) > highestRanks,
 
   /** Somebody needs help. Whether they are heard, the service has not said. */
   isFromAnAlert: ({ beneath }: PttFloorControlState): boolean => beneath !== null,
-
-  isAboveAllRanks: ({ holderPriority }: PttFloorControlState): boolean =>
-    (holderPriority ?? 0) > highestRanks,
 
   requesting: (asked: AskedFor): PttFloorControlState => ({
     ...idle,

@@ -78,7 +78,7 @@ export const TalkSituation = {
 
   /** What is wrong with the connection of whoever speaks; null when nothing is, or nobody does. */
   speakersLink({ floor, speaker, isJoined, speakersLink }: TalkSituation): string | null {
-    if (!isJoined || (floor.status !== 'granted' && floor.status !== 'busy')) return null;
+    if (!isJoined || !PttFloorControlState.isTaken(floor)) return null;
     if (floor.status === 'busy' || !floor.local) return LinkWords.about(speaker, speakersLink);
     if (speakersLink === 'weak') return t('ptt.link.mineWeak');
     return speakersLink === 'bad' ? t('ptt.link.mineVeryWeak') : null;

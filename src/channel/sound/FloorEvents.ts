@@ -141,8 +141,8 @@ export class FloorEvents extends StayPart {
   private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {
     const named = this.stay.roster.namedFromRoster(told, payload);
     const floor = { ...named, local: this.isMine(named) };
-    const isTaken = floor.status === 'granted' || floor.status === 'busy';
-    if (isTaken && !floor.local) this.stay.whispers.somebodySpeaksToAll(floor.holderSocketId);
+    if (PttFloorControlState.isTaken(floor) && !floor.local)
+      this.stay.whispers.somebodySpeaksToAll(floor.holderSocketId);
     this.stay.floor.emitFloorState(floor);
     return floor;
   }

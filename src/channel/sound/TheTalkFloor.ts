@@ -25,7 +25,7 @@ export const TheTalkFloor = {
   /** Whether this person may ask for the floor from now on. */
   afterTheFloorChanged(floor: Floor): boolean {
     const { status, local } = floor;
-    if (status === 'granted' || status === 'busy') return local || mayTalkOver(floor);
+    if (PttFloorControlState.isTaken(floor)) return local || mayTalkOver(floor);
     return status !== 'reconnecting';
   },
 };
