@@ -47,12 +47,12 @@ it('leaves no place in the description empty: whoever comes next takes over that
   expect([emptied.mock.calls, heard()]).toEqual([[[[expect.any(String)]]], ['kim-1']]);
 });
 
-it('fetches hardly any voice of a program that opens its microphone without end, but its last; all others at once', async () => {
+it('fetches hardly any voice of a program that opens its microphone without end, unless it speaks; all others at once', async () => {
   const { service, heard, asked, appear } = await onTheChannel();
-  for (let count = 1; count <= 40; count++) {
+  for (let count = 1; count <= 20; count++) {
     appear({ ...ada, producer: `ada-${count}` });
-    await pass(0.25);
-    if (count < 40) service.tell('producer-closed', { producer_id: `ada-${count}` });
+    await pass(count % 2 ? 0.25 : 9);
+    if (count < 20) service.tell('producer-closed', { producer_id: `ada-${count}` });
   }
   expect(asked()).toEqual(['ada-1', 'ada-2', 'ada-3']);
 
@@ -61,8 +61,13 @@ it('fetches hardly any voice of a program that opens its microphone without end,
   appear(ben);
   await pass(0.25);
   expect(heard()).toEqual([...unnamed, 'ben-1']);
-  await pass(3);
-  expect(heard()).toContain('ada-40');
+  await pass(1);
+  expect(heard()).toContain('ada-20');
+
+  appear({ ...ada, producer: 'ada-21' });
+  service.tell('user-pushed-ptt-button', { socket_id: 'ada', name: 'Ada', room: 'harbour' });
+  await pass(0.5);
+  expect(heard()).toContain('ada-21');
 });
 
 it('hears whoever comes after a voice whose program describes it in words that no browser reads', async () => {

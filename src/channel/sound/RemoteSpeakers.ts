@@ -13,7 +13,7 @@ import { readRtpParameters } from './mediaParameters.ts';
 const attempts = 6;
 
 /** Milliseconds. Hardly anybody opens their microphone anew this soon, and then again; a program may, without end. */
-const soonAgain = 2000;
+const soonAgain = 10_000;
 
 /** The others' voices: fetches each one, plays it, and lets it go. */
 export class RemoteSpeakers extends StayPart {
@@ -24,14 +24,14 @@ export class RemoteSpeakers extends StayPart {
   /** When each connection's latest voice came, and how many have come in a row, each soon after the one before. */
   private readonly newVoices = new Map<string, { readonly count: number; readonly at: number }>();
 
-  /** Goes on trying for as long as the voice is there. It must last for so many milliseconds before. */
-  consume(producer: string, patience = 0): void {
+  /** Goes on trying for as long as the voice is there. That of the `restless` connection can wait until it speaks. */
+  consume(producer: string, restless: string | null = null): void {
     const producerId = producer.trim();
     if (!producerId || this.state.consumers.has(producerId) || this.fetching.has(producerId)) return;
     const mark = Symbol(producerId);
     this.fetching.set(producerId, mark);
     const isWanted = () => this.fetching.get(producerId) === mark;
-    void this.fetch(producerId, isWanted, patience).finally(
+    void this.fetch(producerId, isWanted, restless).finally(
       () => isWanted() && this.fetching.delete(producerId),
     );
   }
@@ -68,7 +68,7 @@ export class RemoteSpeakers extends StayPart {
     const producer = RoomProducer.fromJson(payload);
     if (!producer || !stay.roster.acceptRoomScopedPayload(payload)) return;
     state.roomProducers = [...state.roomProducers, producer];
-    this.consume(producer.producerId ?? '', this.patienceWith(producer.socketId));
+    this.consume(producer.producerId ?? '', this.isRestless(producer.socketId) ? producer.socketId : null);
   }
 
   producerClosed(payload: unknown): void {
@@ -111,22 +111,25 @@ export class RemoteSpeakers extends StayPart {
   }
 
   /**
-   * None, but with a program that opens its microphone without end: the browser keeps something of each voice that was
-   * fetched, and to clear away thousands of them holds up the page for seconds.
+   * A program may open its microphone without end. The browser keeps something of each voice that was fetched, and to
+   * clear away thousands of them holds up the page for seconds. On a call nobody needs to press before they speak.
    */
-  private patienceWith(speaker: string | null): number {
+  private isRestless(speaker: string | null): boolean {
     const { newVoices } = this;
-    if (speaker === null) return 0;
+    if (speaker === null || this.line.isCallSession) return false;
     for (const [socketId, { at }] of newVoices) if (ago(at) > soonAgain) newVoices.delete(socketId);
     const count = (newVoices.get(speaker)?.count ?? 0) + 1;
     newVoices.set(speaker, { count, at: Date.now() });
-    return count > 3 ? soonAgain : 0;
+    return count > 3;
   }
 
-  private async fetch(producerId: string, isWanted: () => boolean, patience: number): Promise<void> {
+  private async fetch(producerId: string, isWanted: () => boolean, restless: string | null): Promise<void> {
     const { guardrails, requests } = this.session;
+    const { watches } = this.stay;
     const operation = `consume_audio:${producerId}`;
-    if (patience > 0) await pause(patience);
+    const since = Date.now();
+    const canWait = () => restless !== null && ago(since) < soonAgain && !watches.isSpeaking(restless);
+    while (isWanted() && canWait()) await pause(200);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.

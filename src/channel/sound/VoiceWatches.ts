@@ -8,6 +8,7 @@ import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/Lin
 import { pause } from '../../network/pause.ts';
 import { RecentPackets } from '../../network/RecentPackets.ts';
 import { type VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
 import { StayPart } from '../session/StayPart.ts';
 
@@ -37,6 +38,11 @@ export class VoiceWatches extends StayPart {
     }
     const has_consumer = this.voiceOf(speakerSocketId) !== undefined;
     VoiceTrace.event('hearing_watch.no_path', { speaker_socket_id: speakerSocketId, has_consumer });
+  }
+
+  isSpeaking(socketId: string): boolean {
+    const { currentFloorState: floor } = this.state;
+    return PttFloorControlState.isTaken(floor) && (floor.holderSocketId ?? socketId) === socketId;
   }
 
   async watchThatWeAreActuallyHeard(): Promise<void> {
@@ -161,11 +167,6 @@ export class VoiceWatches extends StayPart {
       (report) => LinkWatch.read(packets.in(report)),
       () => null,
     );
-  }
-
-  private isSpeaking(socketId: string): boolean {
-    const { status, holderSocketId } = this.state.currentFloorState;
-    return (status === 'granted' || status === 'busy') && (holderSocketId ?? socketId) === socketId;
   }
 
   private voiceOf(socketId: string): Consumer | undefined {
