@@ -136,6 +136,8 @@ describe('after a lost answer', () => {
       { outcome: 'unanswered' },
     ]);
     // Should the page be killed now, the sign-in tells of both passwords.
+    const afterAReload = new PasswordChangeService(device.store).change('new words', 'new words');
+    expect(await afterAReload).toMatchObject({ outcome: 'offline' });
     expect(device.store.getBoolValue('new_password_sent')).toBe(true);
   });
 

@@ -85,6 +85,8 @@ export class PasswordChangeService {
     const since = Date.now();
     // What the settings change has no sign-in behind it.
     const endsAtTheSignIn = currentPassword === undefined;
+    // By a page before this one, perhaps. What becomes of this one says nothing of that.
+    const wasSentBefore = this.store.getBoolValue('new_password_sent');
     // On the disk before anything leaves: should the page be killed from here on, the sign-in needs to know.
     if (endsAtTheSignIn) await this.store.setBoolValue('new_password_sent', true);
     let result = await this.save(newPassword, currentPassword);
@@ -99,7 +101,7 @@ export class PasswordChangeService {
       this.unanswered = null;
       // Otherwise this session is about to end, and a page that is killed meanwhile must not go on with it.
       if (!endsAtTheSignIn) await this.store.setBoolValue('must_change_password', false);
-    } else if (result.outcome !== 'unanswered' && this.unanswered === null) {
+    } else if (result.outcome !== 'unanswered' && this.unanswered === null && !wasSentBefore) {
       void this.store.removeKey('new_password_sent');
     }
     return result;

@@ -124,6 +124,12 @@ it('makes way for what is written to the person alone, whatever happens on the c
     AppNotifications.instance.info('Ada sent you a message.');
     expect(shown()).toEqual(['Ada sent you a message.']);
   }
+
+  AppNotifications.instance.clear();
+  announcements.invitationMoved(bosInvitation('declined'));
+  expect(shown()).toHaveLength(1);
+  AppNotifications.instance.info('Ada: Ambulance at gate 3', { priority: 'low' });
+  expect(shown()).toEqual(['Ada: Ambulance at gate 3']);
 });
 
 it('says "Guest" beside the name of one who raises a hand', async () => {

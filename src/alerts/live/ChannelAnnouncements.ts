@@ -111,7 +111,7 @@ export class ChannelAnnouncements {
       this.hasMoved(inviteeId, 'in');
       this.lastMoves.set(inviteeId, { way: 'in', card });
     }
-    toasts.info(outcome.text, { icon: outcome.icon, priority: 'low', dedupeKey: card });
+    toasts.info(outcome.text, { icon: outcome.icon, priority: 'passing', dedupeKey: card });
   }
 
   private moved({ userId, name, socketId }: Participant, way: keyof typeof moves): void {

@@ -107,7 +107,7 @@ export class FloorRequests extends StayPart {
       answer === noAnswer
         ? PttFloorControlState.refused('timeout', 'floor_release_timeout', asked)
         : PttFloorControlState.fromReleaseAck(answer, asked);
-    const isFree = floor.status === 'released' || floor.status === 'idle';
+    const isFree = PttFloorControlState.isFree(floor);
     session.metrics.latency.recordElapsed('release', since, isFree);
     // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
     const isOutdated = generation !== this.generations.current || session.sos.takesTheMicrophone;
@@ -248,8 +248,8 @@ export class FloorRequests extends StayPart {
   /** It was taken from whoever spoke until then, which nobody else tells. */
   private grantedTooLate(request: FloorRequest, answer: unknown): void {
     void this.giveBack(request);
-    const { status, local } = this.state.currentFloorState;
-    const didSomebodySpeak = !local && (status === 'granted' || status === 'busy');
+    const { currentFloorState: floor } = this.state;
+    const didSomebodySpeak = !floor.local && PttFloorControlState.isTaken(floor);
     if (didSomebodySpeak && this.stay.floorEvents.floorEventIsCurrent(answer)) {
       this.emitFloorState(PttFloorControlState.idle);
     }

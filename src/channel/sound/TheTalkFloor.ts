@@ -38,7 +38,6 @@ const mayTalkOver = (floor: Floor): boolean =>
   PttFloorControlState.isForAnSos(floor) ||
   (floor.myPriority !== null && floor.holderPriority !== null && floor.holderPriority < floor.myPriority);
 
-function somebodySpeaks({ status }: Floor, { speaker }: TalkSurroundings): boolean {
-  if (status === 'granted' || status === 'busy') return true;
-  return (status === 'idle' || status === 'released') && speaker.trim() !== '';
+function somebodySpeaks(floor: Floor, { speaker }: TalkSurroundings): boolean {
+  return PttFloorControlState.isTaken(floor) || (PttFloorControlState.isFree(floor) && speaker.trim() !== '');
 }

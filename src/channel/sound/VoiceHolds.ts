@@ -51,7 +51,6 @@ export class VoiceHolds extends SessionPart {
 }
 
 function airKindOfFloor(floor: PttFloorControlState): AirKind | null {
-  const { status } = floor;
   if (PttFloorControlState.isTheirTalk(floor)) return 'microphoneOpen';
-  return status === 'granted' || status === 'busy' ? 'voiceArriving' : null;
+  return PttFloorControlState.isTaken(floor) ? 'voiceArriving' : null;
 }
