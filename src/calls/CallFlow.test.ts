@@ -294,6 +294,18 @@ it('rings for somebody who is called by the one whom they call, and says nothing
   expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringtone', 'ringing'], 1, []]);
 });
 
+it('says that their own call was not placed when somebody else rings in that moment', async () => {
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const letItStart = await hold(() => void CallLauncher.confirmAndCall('Diego', 4));
+  await IncomingCallWatch.of(here.api.visit).look(here.api.visit);
+  letItStart({ status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } });
+  await here.pass(0);
+  expect([here.held(), here.told()]).toEqual([
+    ['ringtone', 'ringing'],
+    ['Your call was not placed: another one came in.'],
+  ]);
+});
+
 it('rings for them before the server has refused their own call, too', async () => {
   vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
   const letItStart = await hold(() => void CallLauncher.confirmAndCall('Mei', 3));

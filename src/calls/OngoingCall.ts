@@ -4,7 +4,9 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import type { AnyTextKey } from '../ui/texts/TextKey.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import type { CallFlow } from './CallFlow.ts';
@@ -69,6 +71,9 @@ export class OngoingCall {
   take(flow: CallFlow): void {
     const before = this.flow;
     this.flow = flow;
+    // Where two call each other, they reach each other all the same.
+    const isNeverPlaced = before?.stage === 'placing' && before.call.peerId !== flow.call.peerId;
+    if (isNeverPlaced) AppNotifications.instance.warning(t('call.place.madeWay'));
     void before?.step('makeWay');
     this.show(flow);
   }

@@ -309,8 +309,10 @@ it('shows a card, and no page, for whoever asks again after two refusals, and fo
   await watching();
   expect([said, opened]).toEqual([['Amara Okafor is asking you to join Valley team'], []]);
   // No page follows it, so there has to be time to reach it.
-  const [, { duration = 0 } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
+  const [, { duration = 0, priority } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
   expect(duration).toBeGreaterThanOrEqual(10_000);
+  // A colleague's line needs not wait for that.
+  expect(priority).toBe('low');
   asksOnto(server, 'priya', 'jonas', '11');
   await watching();
   expect(opened).toHaveLength(1);

@@ -184,7 +184,7 @@ export class InvitationWatch {
       }
       const isOneOfMany = TurnedDown.of(this.visit).isAskingOnAndOn(ChannelInvite.whoAsks(invite));
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
-      else this.showTheCard(invite, isOneOfMany ? 15_000 : 6_000);
+      else this.showTheCard(invite, isOneOfMany);
     } else if (this.noticed?.invitationId !== id) {
       // Also where it can't be shown: each further try would chime again.
       this.noticed = invite;
@@ -194,9 +194,9 @@ export class InvitationWatch {
 
   /**
    * Once it has gone, it stays away until the page may open: it covers the channel's name. Where no page will follow,
-   * there has to be time to reach it.
+   * there has to be time to reach it. But whoever asks on and on holds up no colleague's line.
    */
-  private showTheCard(invite: ChannelInvite, duration: number): void {
+  private showTheCard(invite: ChannelInvite, isOneOfMany: boolean): void {
     const { invitationId, inviterName, channelName, channelId } = invite;
     if (this.hadACard === invitationId) return;
     // Another one is news, however soon it comes.
@@ -208,7 +208,8 @@ export class InvitationWatch {
       icon: JoinIcon,
       dedupeKey: cardKey,
       from: `${ChannelInvite.whoAsks(invite)}`,
-      duration,
+      duration: isOneOfMany ? 15_000 : 6_000,
+      priority: isOneOfMany ? 'low' : 'normal',
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),

@@ -18,6 +18,7 @@ import { CallPage } from './CallPage.tsx';
 export const wireCall = (status: string, more: object = {}) => ({
   call_id: '7',
   rtc_room: 'call-7',
+  peer_id: 3,
   peer_name: 'Mei',
   status,
   ...more,

@@ -67,6 +67,7 @@ export const call = {
   'place.body': 'Are you sure you want to place this call?',
   'place.yes': 'Call',
   'place.failed': 'Could not place the call.',
+  'place.madeWay': 'Your call was not placed: another one came in.',
   'place.notOnAChannel': '{name} takes no calls while on a channel.',
   brokeOff: 'Your call with {name} broke off.',
   mayRingOn: 'Your call to {name} broke off. It may still be ringing there.',

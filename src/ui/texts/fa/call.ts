@@ -67,6 +67,7 @@ export const call = {
   'place.body': 'مطمئن هستید که می‌خواهید تماس بگیرید؟',
   'place.yes': 'تماس',
   'place.failed': 'تماس برقرار نشد.',
+  'place.madeWay': 'تماس شما برقرار نشد، چون تماس دیگری رسید.',
   'place.notOnAChannel': '{name} هنگام حضور در کانال تماس نمی‌پذیرد.',
   brokeOff: 'تماس شما با {name} قطع شد.',
   mayRingOn: 'تماس شما با {name} قطع شد. شاید گوشی آن‌ها هنوز زنگ بخورد.',
