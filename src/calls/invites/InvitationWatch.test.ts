@@ -311,8 +311,8 @@ it('shows a card, and no page, for whoever asks again after two refusals, and fo
   // No page follows it, so there has to be time to reach it.
   const [, { duration = 0, priority } = {}] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
   expect(duration).toBeGreaterThanOrEqual(10_000);
-  // A colleague's line needs not wait for that.
-  expect(priority).toBe('low');
+  // No colleague's line waits for that.
+  expect(priority).toBe('passing');
   asksOnto(server, 'priya', 'jonas', '11');
   await watching();
   expect(opened).toHaveLength(1);

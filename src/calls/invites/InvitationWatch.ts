@@ -209,7 +209,7 @@ export class InvitationWatch {
       dedupeKey: cardKey,
       from: `${ChannelInvite.whoAsks(invite)}`,
       duration: isOneOfMany ? 15_000 : 6_000,
-      priority: isOneOfMany ? 'low' : 'normal',
+      priority: isOneOfMany ? 'passing' : 'normal',
       waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),

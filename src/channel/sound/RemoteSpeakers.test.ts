@@ -49,25 +49,36 @@ it('leaves no place in the description empty: whoever comes next takes over that
 
 it('fetches hardly any voice of a program that opens its microphone without end, unless it speaks; all others at once', async () => {
   const { service, heard, asked, appear } = await onTheChannel();
+  const isGone = (producer: string) => service.tell('producer-closed', { producer_id: producer });
   for (let count = 1; count <= 20; count++) {
     appear({ ...ada, producer: `ada-${count}` });
-    await pass(count % 2 ? 0.25 : 9);
-    if (count < 20) service.tell('producer-closed', { producer_id: `ada-${count}` });
+    await pass(count % 2 ? 9 : 0.25);
+    isGone(`ada-${count}`);
   }
   expect(asked()).toEqual(['ada-1', 'ada-2', 'ada-3']);
+
+  appear({ ...ada, producer: 'ada-talks' });
+  service.tell('user-pushed-ptt-button', { ...ada, room: 'harbour' });
+  await pass(0.5);
+  expect(heard()).toEqual(['ada-talks']);
+  service.tell('user-released-ptt-button', { ...ada, room: 'harbour' });
+  isGone('ada-talks');
+
+  appear({ ...ada, producer: 'ada-whispers' });
+  service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-whispers' });
+  await pass(0.5);
+  expect(heard()).toEqual(['ada-whispers']);
+  service.tell('ptt-end-whispering', { socket_id: 'ada' });
+  isGone('ada-whispers');
 
   const unnamed = ['one', 'two', 'three', 'four', 'five'];
   for (const producerId of unnamed) service.tell('ptt-new-producer', { producerId, room: 'harbour' });
   appear(ben);
+  appear({ ...ada, producer: 'ada-stays' });
   await pass(0.25);
   expect(heard()).toEqual([...unnamed, 'ben-1']);
-  await pass(1);
-  expect(heard()).toContain('ada-20');
-
-  appear({ ...ada, producer: 'ada-21' });
-  service.tell('user-pushed-ptt-button', { socket_id: 'ada', name: 'Ada', room: 'harbour' });
-  await pass(0.5);
-  expect(heard()).toContain('ada-21');
+  await pass(11);
+  expect(heard()).toContain('ada-stays');
 });
 
 it('hears whoever comes after a voice whose program describes it in words that no browser reads', async () => {

@@ -128,8 +128,9 @@ export class RemoteSpeakers extends StayPart {
     const { watches } = this.stay;
     const operation = `consume_audio:${producerId}`;
     const since = Date.now();
-    const canWait = () => restless !== null && ago(since) < soonAgain && !watches.isSpeaking(restless);
-    while (isWanted() && canWait()) await pause(200);
+    // A whisper takes no floor.
+    const isHeard = (who: string) => watches.isSpeaking(who) || this.state.focusedProducers?.has(who);
+    while (restless !== null && isWanted() && ago(since) < soonAgain && !isHeard(restless)) await pause(200);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.
