@@ -48,6 +48,8 @@ it("tells once what became of others' invitations, and of messages but for those
   await sees(page, 'Jonas Lindqvist joined the channel');
   const jonas = await MemberInTest.join(server, 'jonas');
   onTestFinished(() => void jonas.socket.close());
+  // The next card would take its place before its time, and it would come back.
+  await page.getByText('Jonas Lindqvist joined the channel').waitFor({ state: 'detached' });
   await jonas.ask('ptt-hand-status', { status: true });
   await sees(page, 'Jonas Lindqvist raised their hand');
   expect(await page.getByRole('img', { name: /^happened/ }).count()).toBe(0);
