@@ -1,3 +1,5 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
@@ -54,11 +56,12 @@ export function practice(options: PracticeServerOptions = {}) {
     server = await PracticeServer.start({ ...options, port: Number(new URL(server.origin).port) });
   });
   afterAll(() => server?.stop());
-  afterEach(async () => {
+  afterEach(async ({ task }) => {
     const stored: string[] = [];
     for (const context of (await Promise.all(browsers.values())).flatMap((one) => one.contexts())) {
       const page = context.pages().find((one) => one.url().startsWith(String(server?.origin)));
       if (page) stored.push(...Object.values(await storedBy(page)));
+      if (page && task.result?.state === 'fail') await keepAPicture(page, task.name);
       await context.close();
     }
     const told = { printed: printed.splice(0), addresses: addresses.splice(0), stored };
@@ -123,4 +126,10 @@ export function practice(options: PracticeServerOptions = {}) {
       return { page, host };
     },
   };
+}
+
+/** A race may not show again for weeks. */
+async function keepAPicture(page: Page, test: string): Promise<void> {
+  const name = `${test.replace(/\W+/g, '-').slice(0, 60)}-${Date.now()}.png`;
+  await page.screenshot({ path: join(tmpdir(), 'corvane-failed', name), timeout: 5000 }).catch(() => {});
 }

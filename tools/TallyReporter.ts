@@ -35,8 +35,9 @@ export default class TallyReporter implements Reporter {
 /** The test's name, and why and where each failed attempt ended: all there is to find the race by. */
 function describeRepeated(test: TestCase): string {
   const reasons = (test.result().errors ?? []).map(({ message, stacks }) => {
-    const frame = stacks?.find(({ file }) => file === test.module.moduleId);
-    return `    ${frame ? `line ${frame.line}: ` : ''}${message.split('\n')[0]}`;
+    // A helper's line says nothing without that of the test.
+    const lines = (stacks ?? []).filter(({ file }) => file === test.module.moduleId).map(({ line }) => line);
+    return `    ${lines.length > 0 ? `line ${lines.join(' from ')}: ` : ''}${message.split('\n')[0]}`;
   });
   return [`  ${test.module.relativeModuleId} > ${test.fullName}`, ...reasons].join('\n');
 }
