@@ -41,6 +41,10 @@ it('runs in one window, and moves with what was written to the address of the ot
   await second.waitForTimeout(3_000);
   expect(asked).toEqual([]);
 
+  // A page that closes in that moment takes a step back.
+  await first.evaluate(() => {
+    window.addEventListener('beforeunload', () => setTimeout(() => history.back()), { once: true });
+  });
   await bringItHere(second).click();
   await second.getByRole('heading', { name: 'Settings' }).waitFor();
   await isElsewhere(first);

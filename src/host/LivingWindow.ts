@@ -159,7 +159,7 @@ export class LivingWindow {
   private leave(): void {
     if (this.goesOnElsewhere) return;
     this.goesOnElsewhere = true;
-    location.reload();
+    reload();
   }
 
   private get heard() {
@@ -183,6 +183,12 @@ export class LivingWindow {
     this.say(question);
     return heard;
   }
+}
+
+/** A page that closes just then takes a step back in the history, which puts an end to it. Each try gets more time. */
+function reload(takesAtMost = 4_000): void {
+  location.reload();
+  setTimeout(() => reload(2 * takesAtMost), takesAtMost);
 }
 
 const runsIn = (answer: Word | null): Unmovable | null =>
