@@ -4,10 +4,9 @@ import { LivingWindow } from './LivingWindow.ts';
 const page = new EventTarget();
 const reload = vi.fn();
 // Not taken away after a test: a page that leaves tries it again later.
-Object.assign(globalThis, { location: { reload } });
+Object.assign(globalThis, { window: page, location: { reload } });
 
 beforeEach(() => {
-  vi.stubGlobal('window', page);
   vi.stubGlobal('sessionStorage', { getItem: () => null, setItem() {}, removeItem() {} });
 });
 afterEach(() => {

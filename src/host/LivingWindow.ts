@@ -185,10 +185,18 @@ export class LivingWindow {
   }
 }
 
-/** A page that closes just then takes a step back in the history, which puts an end to it. Each try gets more time. */
+/**
+ * A page that closes just then takes a step back in the history, which puts an end to it. Each try gets more time. But
+ * whoever is asked whether they want to leave is asked once.
+ */
 function reload(takesAtMost = 4_000): void {
+  let asksThem = false;
+  const look = ({ defaultPrevented }: Event) => {
+    asksThem = defaultPrevented;
+  };
+  window.addEventListener('beforeunload', look, { once: true });
   location.reload();
-  setTimeout(() => reload(2 * takesAtMost), takesAtMost);
+  setTimeout(() => asksThem || reload(2 * takesAtMost), takesAtMost);
 }
 
 const runsIn = (answer: Word | null): Unmovable | null =>

@@ -125,11 +125,11 @@ export class RemoteSpeakers extends StayPart {
 
   private async fetch(producerId: string, isWanted: () => boolean, restless: string | null): Promise<void> {
     const { guardrails, requests } = this.session;
-    const { watches } = this.stay;
+    const { watches, events } = this.stay;
     const operation = `consume_audio:${producerId}`;
     const since = Date.now();
     // A whisper takes no floor.
-    const isHeard = (who: string) => watches.isSpeaking(who) || this.state.focusedProducers?.has(who);
+    const isHeard = (who: string) => watches.isSpeaking(who) || events.whisperToMe.value?.socketId === who;
     while (restless !== null && isWanted() && ago(since) < soonAgain && !isHeard(restless)) await pause(200);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
