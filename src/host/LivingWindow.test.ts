@@ -3,11 +3,11 @@ import { LivingWindow } from './LivingWindow.ts';
 
 const page = new EventTarget();
 const reload = vi.fn();
-// Not taken away after a test: a page that leaves tries it again later.
-Object.assign(globalThis, { window: page, location: { reload } });
 
 beforeEach(() => {
+  vi.stubGlobal('window', page);
   vi.stubGlobal('sessionStorage', { getItem: () => null, setItem() {}, removeItem() {} });
+  vi.stubGlobal('location', { reload });
 });
 afterEach(() => {
   vi.unstubAllGlobals();

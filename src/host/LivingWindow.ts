@@ -12,6 +12,7 @@ import {
 import { ago } from './ago.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
 import type { LivingLock } from './notifications/workerWords.ts';
+import { onceQuietFor } from './onceQuietFor.ts';
 
 const name: LivingLock = 'corvane_living_window';
 const answersWithin = 2_000;
@@ -21,6 +22,8 @@ const leavesWithin = 10_000;
 const closingTakes = 200;
 /** The longest way from the end of a page to the first line of the same one, loaded again. */
 const reloadTakes = 1_500;
+/** One step in the history may be followed by others. */
+const stepsTake = 200;
 const markHoldsFor = 30_000;
 /** Whoever comes back later has got help, or gone about other things, and may not expect to be heard. */
 const goesOnWithin = 10 * 60_000;
@@ -151,6 +154,10 @@ export class LivingWindow {
       if (this.goesOnElsewhere) this.say('left');
       else sessionMarks()?.setItem(name, String(Date.now()));
     });
+    // A page that closes steps back in the history, which puts an end to a reload. Those who listen later don't hear it.
+    fromEvent(window, 'popstate')
+      .pipe(onceQuietFor(stepsTake))
+      .subscribe(() => this.goesOnElsewhere && !this.runs() && location.reload());
     // Presses on notifications come to this window.
     void navigator.serviceWorker?.ready.then(({ active }) => active?.postMessage(name));
   }
@@ -159,7 +166,7 @@ export class LivingWindow {
   private leave(): void {
     if (this.goesOnElsewhere) return;
     this.goesOnElsewhere = true;
-    reload();
+    location.reload();
   }
 
   private get heard() {
@@ -183,20 +190,6 @@ export class LivingWindow {
     this.say(question);
     return heard;
   }
-}
-
-/**
- * A page that closes just then takes a step back in the history, which puts an end to it. Each try gets more time. But
- * whoever is asked whether they want to leave is asked once.
- */
-function reload(takesAtMost = 4_000): void {
-  let asksThem = false;
-  const look = ({ defaultPrevented }: Event) => {
-    asksThem = defaultPrevented;
-  };
-  window.addEventListener('beforeunload', look, { once: true });
-  location.reload();
-  setTimeout(() => asksThem || reload(2 * takesAtMost), takesAtMost);
 }
 
 const runsIn = (answer: Word | null): Unmovable | null =>

@@ -47,7 +47,7 @@ it('leaves no place in the description empty: whoever comes next takes over that
   expect([emptied.mock.calls, heard()]).toEqual([[[[expect.any(String)]]], ['kim-1']]);
 });
 
-it('fetches hardly any voice of a program that opens its microphone without end, unless it speaks; all others at once', async () => {
+it('fetches hardly any voice of a program that opens its microphone without end, unless it speaks or calls for help; all others at once', async () => {
   const { service, heard, asked, appear } = await onTheChannel();
   const isGone = (producer: string) => service.tell('producer-closed', { producer_id: producer });
   for (let count = 1; count <= 20; count++) {
@@ -70,6 +70,13 @@ it('fetches hardly any voice of a program that opens its microphone without end,
   expect(heard()).toEqual(['ada-whispers']);
   service.tell('ptt-end-whispering', { socket_id: 'ada' });
   isGone('ada-whispers');
+
+  for (const who of [ada, ben]) service.tell('ptt-start-sos', who);
+  appear({ ...ada, producer: 'ada-calls-for-help' });
+  await pass(0.5);
+  expect(heard()).toEqual(['ada-calls-for-help']);
+  for (const who of [ada, ben]) service.tell('ptt-end-sos', who);
+  isGone('ada-calls-for-help');
 
   const unnamed = ['one', 'two', 'three', 'four', 'five'];
   for (const producerId of unnamed) service.tell('ptt-new-producer', { producerId, room: 'harbour' });

@@ -128,8 +128,10 @@ export class RemoteSpeakers extends StayPart {
     const { watches, events } = this.stay;
     const operation = `consume_audio:${producerId}`;
     const since = Date.now();
-    // A whisper takes no floor.
-    const isHeard = (who: string) => watches.isSpeaking(who) || events.whisperToMe.value?.socketId === who;
+    // Neither a whisper nor a second call for help has the floor.
+    const isHeard = (who: string) =>
+      watches.isSpeaking(who) ||
+      [events.whisperToMe.value, ...this.state.activeSos].some((one) => one?.socketId === who);
     while (restless !== null && isWanted() && ago(since) < soonAgain && !isHeard(restless)) await pause(200);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
