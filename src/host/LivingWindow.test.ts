@@ -8,6 +8,7 @@ beforeEach(() => {
   vi.stubGlobal('window', page);
   vi.stubGlobal('sessionStorage', { getItem: () => null, setItem() {}, removeItem() {} });
   vi.stubGlobal('location', { reload });
+  vi.stubGlobal('navigation', new EventTarget());
 });
 afterEach(() => {
   vi.unstubAllGlobals();

@@ -6,6 +6,7 @@ import {
   fromEvent,
   map,
   Subject,
+  takeUntil,
   timeout,
   timer,
 } from 'rxjs';
@@ -154,10 +155,6 @@ export class LivingWindow {
       if (this.goesOnElsewhere) this.say('left');
       else sessionMarks()?.setItem(name, String(Date.now()));
     });
-    // A page that closes steps back in the history, which puts an end to a reload. Those who listen later don't hear it.
-    fromEvent(window, 'popstate')
-      .pipe(onceQuietFor(stepsTake))
-      .subscribe(() => this.goesOnElsewhere && !this.runs() && location.reload());
     // Presses on notifications come to this window.
     void navigator.serviceWorker?.ready.then(({ active }) => active?.postMessage(name));
   }
@@ -167,6 +164,10 @@ export class LivingWindow {
     if (this.goesOnElsewhere) return;
     this.goesOnElsewhere = true;
     location.reload();
+    // A page that closes just then steps back in the history, which puts an end to that.
+    fromEvent(navigation, 'currententrychange')
+      .pipe(takeUntil(timer(leavesWithin)), onceQuietFor(stepsTake))
+      .subscribe(() => this.runs() || location.reload());
   }
 
   private get heard() {
