@@ -66,7 +66,7 @@ export class Roster extends StayPart {
     const member = Participant.fromJson(payload);
     if (!member) return;
     const { state } = this;
-    if (!state.activeSos.some(({ socketId }) => socketId === member.socketId))
+    if (!state.callsForHelp(member.socketId))
       state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
     this.stay.alerts.settleTheFloor();

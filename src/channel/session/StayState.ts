@@ -42,4 +42,8 @@ export class StayState {
   get isWanted(): boolean {
     return this.wantedRoom !== null;
   }
+
+  callsForHelp(socketId: string | null): boolean {
+    return this.activeSos.some((alert) => alert.socketId === socketId);
+  }
 }

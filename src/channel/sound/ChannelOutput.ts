@@ -107,7 +107,7 @@ export class ChannelOutput extends SessionPart {
 
   /** Whoever calls for help is heard whatever whisper there is. */
   private letThrough(): void {
-    const { consumers, focusedProducers, focusNeedsAVoice, activeSos, shutOutMembers } = this.state;
+    const { consumers, focusedProducers, focusNeedsAVoice, shutOutMembers } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isInFocus = (producerId: string) =>
       [producerId, this.whoseIs(producerId) ?? ''].some((id) => focusedProducers?.has(id));
@@ -115,10 +115,9 @@ export class ChannelOutput extends SessionPart {
     const hasFocus = focusedProducers !== null && (isThere || !focusNeedsAVoice);
     for (const [producerId, { track }] of consumers) {
       const speaker = this.whoseIs(producerId);
-      const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
       const isShutOut = speaker !== null && shutOutMembers.has(speaker);
       const isWanted = !isShutOut && (!hasFocus || isInFocus(producerId));
-      const isHeard = isOpen && (isForHelp || isWanted);
+      const isHeard = isOpen && (isWanted || this.state.callsForHelp(speaker));
       track.enabled = isHeard;
       // Before a voice's first packet, Chromium overhears that its track is off.
       this.players.get(producerId)?.letBeHeard(isHeard);

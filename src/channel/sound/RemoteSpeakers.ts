@@ -130,8 +130,7 @@ export class RemoteSpeakers extends StayPart {
     const since = Date.now();
     // Neither a whisper nor a second call for help has the floor.
     const isHeard = (who: string) =>
-      watches.isSpeaking(who) ||
-      [events.whisperToMe.value, ...this.state.activeSos].some((one) => one?.socketId === who);
+      watches.isSpeaking(who) || events.whisperToMe.value?.socketId === who || this.state.callsForHelp(who);
     while (restless !== null && isWanted() && ago(since) < soonAgain && !isHeard(restless)) await pause(200);
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
