@@ -167,7 +167,7 @@ export class LivingWindow {
     // A page that closes just then steps back in the history, which puts an end to that.
     fromEvent(navigation, 'currententrychange')
       .pipe(takeUntil(timer(leavesWithin)), onceQuietFor(stepsTake))
-      .subscribe(() => this.runs() || location.reload());
+      .subscribe(() => location.reload());
   }
 
   private get heard() {
