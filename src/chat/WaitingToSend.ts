@@ -10,6 +10,9 @@ interface Waiting {
   failures: number;
 }
 
+/** What the queue is told when the account is going, or has no session just now. */
+export const waitsForItsAccount = { kind: 'offline' } as const;
+
 /** From then on, what waits behind it is tried too: the server, or a gateway before it, may fail over this one alone. */
 const holdsUpOthersFor = 6;
 

@@ -10,7 +10,7 @@ import {
 } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { isInReach } from '../../chat/requests/isInReach.ts';
-import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { WaitingToSend, waitsForItsAccount } from '../../chat/WaitingToSend.ts';
 import { ago } from '../../host/ago.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
@@ -19,7 +19,8 @@ import { pause } from '../../network/pause.ts';
 import type { Echo } from '../thread/ThreadState.ts';
 import { inFewMessages } from './inFewMessages.ts';
 import { sendingToasts, waitAskedBy } from './sendingWords.ts';
-import type { Unsent, UnsentEdit, UnsentText } from './Unsent.ts';
+import type { Unsent, UnsentText } from './Unsent.ts';
+import { UnsentEdits } from './UnsentEdits.ts';
 import { UnsentStore } from './UnsentStore.ts';
 
 export interface Reply {
@@ -52,12 +53,7 @@ export type OutboxNews =
       readonly kind: 'joined';
       readonly lines: readonly TextOnItsWay[];
       readonly messages: readonly TextOnItsWay[];
-    }
-  | { readonly kind: 'editHeld'; readonly id: number; readonly text: string }
-  | { readonly kind: 'editSettled'; readonly id: number };
-
-/** What the queue is told when the account is going, or has no session just now. */
-const waitsForItsAccount = { kind: 'offline' } as const;
+    };
 
 /** In milliseconds. Later, the same words are a new message: the server would drop it under the first one's key. */
 const isInDoubtFor = 600_000;
@@ -74,7 +70,7 @@ const longestOnTheWay = 5000;
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
 /**
- * The texts and edits of one conversation that the server has not taken yet. It belongs to the account and not to a
+ * The texts of one conversation that the server has not taken yet, and its edits. It belongs to the account and not to a
  * screen, and is stored, so that neither leaving the conversation nor a reload loses any of them. Texts go one after
  * the other, to arrive in their order.
  */
@@ -94,7 +90,7 @@ export class Outbox {
   readonly news = new Subject<OutboxNews>();
   /** The oldest first. */
   texts: readonly TextOnItsWay[] = [];
-  readonly heldEdits = new Map<number, UnsentEdit>();
+  readonly edits: UnsentEdits;
 
   private readonly visit: AccountVisit;
   private readonly conversation: ConversationId;
@@ -102,7 +98,6 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
-  private editsTurn: Promise<unknown> = Promise.resolve();
   /** Those whose turn is yet to come. */
   private queue: readonly TextOnItsWay[] = [];
   private sentAt = Number.NEGATIVE_INFINITY;
@@ -120,6 +115,7 @@ export class Outbox {
     this.conversation = conversation;
     this.chat = new CustomerChatService(visit);
     this.store = UnsentStore.of(visit);
+    this.edits = new UnsentEdits(visit, conversation);
   }
 
   /** Done when the text is sent, refused or held. */
@@ -172,28 +168,12 @@ export class Outbox {
       const tries = inOrder.map((one) => (messages.includes(one) ? this.post(one) : this.sendOnceMore(one)));
       this.turn = Promise.all([this.turn, ...tries]).then(() => this.takeTurnsAgain(messages));
     }
-    await Promise.all([this.turn, this.editsTurn]);
-  }
-
-  /** `offline` says that it is held. Each waits for the one before, whose late answer would bring older words back. */
-  edit(id: number, text: string): Promise<ChatResult> {
-    const edit: UnsentEdit = {
-      kind: 'edit',
-      clientKey: clientKeyFor(text, id),
-      conversation: this.conversation,
-      text,
-      writtenAt: this.store.nextTime(),
-      messageId: id,
-    };
-    const isKept = this.store.keep(edit);
-    const saved = this.editsTurn.then(() => this.saveEdit(edit, isKept));
-    this.editsTurn = saved;
-    return saved;
+    await Promise.all([this.turn, this.edits.sendAtOnce()]);
   }
 
   /** Holds what was found in the store. */
   resume(unsent: Unsent): void {
-    if (unsent.kind === 'edit') this.holdEdit(unsent);
+    if (unsent.kind === 'edit') this.edits.hold(unsent);
     else if (unsent.isInDoubt) this.putInDoubt(unsent);
     else this.hold(this.add(unsent, { answered: null, mayHaveArrived: true }));
   }
@@ -392,46 +372,5 @@ export class Outbox {
     this.returned = earlier ? `${earlier}\n${text}` : text;
     drafts.write(this.conversation, rest ? `${this.returned}\n${rest}` : this.returned, reply);
     drafts.saveNow();
-  }
-
-  private async saveEdit(edit: UnsentEdit, isKept: Promise<boolean>): Promise<ChatResult> {
-    const { messageId: id, text } = edit;
-    // Past an older edit that still waits, it would be overwritten by that one.
-    const isBehind = this.heldEdits.has(id);
-    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
-    // In the store, it waits for the account to come back.
-    if (this.visit.isOver && result.kind !== 'ok') return result;
-    if (result.kind === 'offline') {
-      this.holdEdit(edit);
-      void isKept.then((outlastsThePage) => outlastsThePage || sendingToasts.waitsInThisPageOnly());
-      if (isBehind) void this.waiting.flush();
-      return result;
-    }
-    void this.store.drop(edit);
-    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
-    return result;
-  }
-
-  private holdEdit(edit: UnsentEdit): void {
-    const { messageId: id, text } = edit;
-    const older = this.heldEdits.get(id);
-    if (older) void this.store.drop(older);
-    this.heldEdits.set(id, edit);
-    this.news.next({ kind: 'editHeld', id, text });
-    this.waiting.hold(`edit:${id}`, () => this.editAgain(edit));
-  }
-
-  private async editAgain(edit: UnsentEdit): Promise<ChatResult> {
-    const { messageId: id, text } = edit;
-    const result = await this.chat.editForOutcome(id, text);
-    if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
-    if (isPassingFailure(result)) return result;
-    void this.store.drop(edit);
-    const isOvertaken = this.heldEdits.get(id) !== edit;
-    if (isOvertaken) return result;
-    this.heldEdits.delete(id);
-    if (result.kind !== 'ok') sendingToasts.editFailed(result);
-    this.news.next({ kind: 'editSettled', id });
-    return result;
   }
 }

@@ -286,7 +286,7 @@ export class Writing {
   private async saveEdit(edit: Edit, text: string): Promise<void> {
     if (text === edit.before.trim()) return this.cancelEdit();
     this.update({ sending: true });
-    const result = await this.outbox.edit(edit.id, text);
+    const result = await this.outbox.edits.save(edit.id, text);
     if (this.thread.visit.isOver) return;
     this.update({ sending: false });
     const isUnderWay = !this.thread.isClosed && this.state.value.edit === edit;

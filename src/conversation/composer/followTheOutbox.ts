@@ -1,19 +1,21 @@
+import { merge } from 'rxjs';
 import { withPendingEdit } from '../../messages/ChatMessage.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import type { Outbox, OutboxNews, TextOnItsWay } from './Outbox.ts';
 import { sendingToasts } from './sendingWords.ts';
+import type { EditNews } from './UnsentEdits.ts';
 
 /** Shows among the messages what is on its way, also what was written before the conversation was last left. */
 export function followTheOutbox(thread: ChatThread, outbox: Outbox): void {
   thread.update({
     echoes: outbox.texts.map(({ echo }) => echo),
-    pendingEdits: new Map([...outbox.heldEdits].map(([id, { text }]) => [id, text])),
+    pendingEdits: new Map([...outbox.edits.held].map(([id, { text }]) => [id, text])),
   });
-  thread.add(outbox.news.subscribe((news) => show(thread, news)));
+  thread.add(merge(outbox.news, outbox.edits.news).subscribe((news) => show(thread, news)));
 }
 
-function show(thread: ChatThread, news: OutboxNews): void {
+function show(thread: ChatThread, news: OutboxNews | EditNews): void {
   const { echoes, messages, pendingEdits } = thread.state.value;
   switch (news.kind) {
     case 'written':
