@@ -4,16 +4,22 @@ import { practice } from './support.ts';
 
 const here = practice({ voice: false });
 
-it('names a button by a tooltip while the pointer rests on it or the keyboard is there', async () => {
+it('names a button by a tooltip while the pointer rests on it or the keyboard is there, and takes no press', async () => {
   const page = await here.newWindow();
   await arriveAt(page, here.server);
   const button = page.getByRole('button', { name: 'Show password' });
   const tooltip = page.getByText('Show password');
 
   await button.hover();
-  await tooltip.hover();
+  await tooltip.waitFor();
   const [control, text] = [await button.boundingBox(), await tooltip.boundingBox()];
   expect(Math.abs((control?.y ?? 0) - (text?.y ?? Number.NaN))).toBeLessThan(60);
+  const isInTheWay = () =>
+    tooltip.evaluate((words) => {
+      const { x, y, width, height } = words.getBoundingClientRect();
+      return words.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+    });
+  expect(await isInTheWay()).toBe(false);
   await page.mouse.move(0, 0);
   await tooltip.waitFor({ state: 'hidden' });
 

@@ -7,8 +7,6 @@ import { LaterCode } from '../LaterCode.ts';
 const popup = new LaterCode(() => import('./TooltipPopup.tsx'));
 
 const opensAfter = 350;
-/** Long enough for the pointer to cross from the control to the text. */
-const closesAfter = 100;
 
 interface TooltipProps {
   label: string;
@@ -22,31 +20,23 @@ interface TooltipProps {
 export function Tooltip({ label, children }: TooltipProps) {
   const [shown, setShown] = useState<{ anchor: Element; open: boolean }>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const stay = () => clearTimeout(timer.current);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const open = (anchor: Element) => {
-    stay();
-    setShown({ anchor, open: true });
-  };
+  const open = (anchor: Element) => setShown({ anchor, open: true });
   const close = () => {
-    stay();
-    if (shown?.open) setShown({ ...shown, open: false });
+    clearTimeout(timer.current);
+    setShown((now) => (now?.open ? { ...now, open: false } : now));
   };
-  const later = (change: () => void, delay: number) => {
-    stay();
-    timer.current = setTimeout(change, delay);
-  };
-  const closeSoon = () => later(close, closesAfter);
 
   const listeners: ComponentProps<'button'> = {
     onPointerEnter({ pointerType, currentTarget }) {
-      if (pointerType !== 'touch') later(() => open(currentTarget), shown?.open ? 0 : opensAfter);
+      clearTimeout(timer.current);
+      if (pointerType !== 'touch') timer.current = setTimeout(() => open(currentTarget), opensAfter);
     },
     onFocus({ currentTarget }) {
       if (currentTarget.matches(':focus-visible')) open(currentTarget);
     },
-    onPointerLeave: closeSoon,
+    onPointerLeave: close,
     onPointerDown: close,
     onClick: close,
     onBlur: close,
@@ -56,9 +46,7 @@ export function Tooltip({ label, children }: TooltipProps) {
       {cloneElement(children, mergeProps<'button'>(listeners, children.props))}
       {shown && (
         <WhenLoaded later={popup}>
-          {({ TooltipPopup }) => (
-            <TooltipPopup {...shown} label={label} onClose={close} onEnter={stay} onLeave={closeSoon} />
-          )}
+          {({ TooltipPopup }) => <TooltipPopup {...shown} label={label} onClose={close} />}
         </WhenLoaded>
       )}
     </>

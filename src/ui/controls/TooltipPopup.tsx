@@ -6,15 +6,14 @@ export interface TooltipPopupProps {
   anchor: Element;
   open: boolean;
   onClose(): void;
-  /** The pointer comes onto the text itself. */
-  onEnter(): void;
-  onLeave(): void;
 }
 
-export function TooltipPopup({ label, anchor, open, onClose, onEnter, onLeave }: TooltipPopupProps) {
+export function TooltipPopup({ label, anchor, open, onClose }: TooltipPopupProps) {
   return (
     <Tooltip.Root
       open={open}
+      // It may lie on another control, which is to be pressed.
+      disableHoverablePopup
       onOpenChange={(opens, change) => {
         if (!opens) onClose();
         // The same Escape closes the dialog that the control stands in.
@@ -23,9 +22,7 @@ export function TooltipPopup({ label, anchor, open, onClose, onEnter, onLeave }:
     >
       <Tooltip.Portal>
         <Tooltip.Positioner className={styles.positioner} anchor={anchor} sideOffset={6} collisionPadding={8}>
-          <Tooltip.Popup className={styles.tooltip} onPointerEnter={onEnter} onPointerLeave={onLeave}>
-            {label}
-          </Tooltip.Popup>
+          <Tooltip.Popup className={styles.tooltip}>{label}</Tooltip.Popup>
         </Tooltip.Positioner>
       </Tooltip.Portal>
     </Tooltip.Root>
