@@ -122,155 +122,6 @@ export class SosCalls extends SessionPart {
     return request !== null && !ends.over.has(request.requestId) && !ends.canTell(request);
   }
 
-  /** An account is in force. What its last run has left behind goes on. */
-  takeUp(scopeId: string): void {
-    if (scopeId === this.scopeId) return;
-    const { store } = this.session;
-    const { stands, request, over } = UnfinishedSos.read(store, scopeId);
-    const countdown = SosCountdownStore.readActive(store, scopeId);
-    if (!countdown) void store.removeKey('own_sos_raised_at');
-    this.scopeId = scopeId;
-    this.request = request;
-    for (const ended of over) this.ends.over.set(ended.requestId, ended);
-    if (countdown && (!stands || OwnSos.hasFailed(stands))) this.become({ kind: 'counting' });
-    else if (stands) this.become(stands);
-    void this.arrived();
-  }
-
-  /** Nothing goes out by itself when this account comes back. */
-  accountLeft(): void {
-    this.hear('noChannelComes', t('sos.notSentSignIn'));
-  }
-
-  /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */
-  countDown(length: number): void {
-    if (this.isOn) return;
-    void SosCountdownStore.ensureActive(this.session.store, this.scopeId, length);
-    this.hear('press');
-  }
-
-  /** At once, or as soon as they are on a channel. */
-  async sosStart(): Promise<void> {
-    if (this.isOn) return;
-    this.hear('goOut');
-    await this.ask();
-  }
-
-  /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
-  async sosEnd(): Promise<void> {
-    const { sos } = this;
-    const request = this.request ?? this.leftBehind;
-    this.hear('end');
-    if (!request || sos.kind === 'counting') return;
-    // The others keep the alert until the connection is back.
-    if (OwnSos.isOn(sos) && !this.ends.canTell(request)) {
-      AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
-    }
-    await this.letGoOf(request);
-  }
-
-  /** The channel goes on showing a call of theirs whose device has gone. */
-  get isLeftElsewhere(): boolean {
-    return this.stay.alerts.leftByMyOtherDevice !== undefined;
-  }
-
-  async endTheOneElsewhere(): Promise<void> {
-    const alert = this.stay.alerts.leftByMyOtherDevice;
-    if (alert) await this.ends.end(this.requestBehind(alert));
-  }
-
-  /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
-  async arrived(): Promise<void> {
-    this.hear('inDoubt');
-    this.ends.wait();
-    this.ends.tellAgain();
-    if (this.isOn) await this.ask();
-  }
-
-  /** The line broke, or they have left. An answer that still comes counts for nothing. */
-  interrupted(by: 'inDoubt' | 'leftChannel'): void {
-    this.stopAsking();
-    this.hear(by);
-  }
-
-  noChannelComes(): void {
-    if (OwnSos.isOut(this.sos)) this.hear('noChannelComes');
-    else if (OwnSos.isUnderWay(this.sos)) {
-      const notice = t('sos.noChannel');
-      this.failed('noChannelComes', {
-        why: t('sos.nobodyThere'),
-        notice,
-        reasonCode: 'sos_requires_joined_channel',
-      });
-    }
-  }
-
-  /**
-   * By somebody else. What stood for it before a break ends without it. Some services know one call a person, and take the
-   * end of an earlier one for it, from another device or late from here. So it is told again, and whoever meant it ends it
-   * once more.
-   */
-  wasEnded({ socketId, requestId }: SosPriorityCallState): void {
-    const { request } = this;
-    // Where the service doesn't say which, what is only asked for can't have been meant.
-    const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
-    if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
-    const now = performance.now();
-    const mayBeAnothers = this.ends.areOwedHere || this.stay.alerts.mayHaveMyOtherDevicesHere;
-    if (!this.isOn || !mayBeAnothers || now - this.doubtedAt < isEndedAgainWithin) this.isOver();
-    else {
-      this.doubtedAt = now;
-      this.hear('inDoubt');
-      void this.ask({ after: anotherIsToldWithin });
-    }
-  }
-
-  private isOver(): void {
-    if (this.request) this.ends.wasEnded(this.request);
-    this.hear('refused', t('sos.notGranted'));
-  }
-
-  /** One of this person's is told as running, from whichever device. False where it goes on. */
-  endsAgain(alert: SosAlert): boolean {
-    const { request, ends } = this;
-    if (request?.requestId !== alert.requestId) {
-      if (ends.endAgain(alert)) return true;
-      if (this.isOn && performance.now() - this.doubtedAt < anotherIsToldWithin) this.isOver();
-      return false;
-    }
-    // Two devices have cut each other off, and the service has this one after all. Its caller never ended it.
-    if (request && ends.over.delete(request.requestId) && this.sos.kind === 'stopped') void this.sosStart();
-    return false;
-  }
-
-  /** From another device of theirs. Some services know one call a person, and take this for the end of the one from here. */
-  anotherHasEnded({ requestId }: SosPriorityCallState): void {
-    void this.remindTheChannel();
-    this.ends.anotherHasEnded(requestId);
-  }
-
-  /** Some services tell whoever comes only what happens from then on. */
-  tellNewcomers(): void {
-    if (this.asking) this.asking.hasNewcomers = true;
-    void this.remindTheChannel();
-    this.ends.tellAgain();
-  }
-
-  /** After every change. In memory at once: the disk follows in its own time. */
-  remember(): void {
-    const { scopeId, sos, request } = this;
-    const { store } = this.session;
-    const isCounting = sos.kind === 'counting';
-    if (!isCounting && SosCountdownStore.readActive(store, scopeId)) {
-      void SosCountdownStore.clear(store, scopeId);
-    }
-    if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
-    if (scopeId === null) return;
-    // Under a countdown lies only what has stopped.
-    const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
-    UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
-  }
-
   private get sos(): OwnSos {
     return this.session.events.ownSos.value;
   }
@@ -300,6 +151,18 @@ export class SosCalls extends SessionPart {
     if (isOver) this.stay.alerts.listOwn(null);
   }
 
+  private after(wait: number, act: () => void): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(act, wait);
+  }
+
+  /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */
+  countDown(length: number): void {
+    if (this.isOn) return;
+    void SosCountdownStore.ensureActive(this.session.store, this.scopeId, length);
+    this.hear('press');
+  }
+
   /** A phone's timers stand still while it sleeps, so the clock is asked each second. */
   private watchTheCountdown(): void {
     const { store } = this.session;
@@ -315,29 +178,31 @@ export class SosCalls extends SessionPart {
     else this.after(Math.min(left(), seconds), go);
   }
 
-  private after(wait: number, act: () => void): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(act, wait);
+  /** At once, or as soon as they are on a channel. */
+  async sosStart(): Promise<void> {
+    if (this.isOn) return;
+    this.hear('goOut');
+    await this.ask();
   }
 
-  /** Somebody was in the way of a running call, or the service has silenced it. */
-  private askAgain(wait: number): void {
-    const isUnheard = () => OwnSos.isOut(this.sos) && !this.asking && this.mayAskAgain;
-    if (!isUnheard()) return;
-    this.after(wait, () => {
-      if (!isUnheard()) return;
-      this.hear('inDoubt');
-      void this.ask();
-    });
+  /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
+  async arrived(): Promise<void> {
+    this.hear('inDoubt');
+    this.ends.wait();
+    this.ends.tellAgain();
+    if (this.isOn) await this.ask();
   }
 
-  private get mayAskAgain(): boolean {
-    const { sos, state, stay } = this;
-    // Who presses to talk meanwhile says it themselves.
-    if (!OwnSos.isOut(sos)) return !stay.microphone.wantsToBeHeard;
-    // Two callers who took the floor from each other would both be heard in pieces.
-    const { currentFloorState: floor } = state;
-    return this.isOnTheAir ? sos.kind === 'unconfirmed' : floor.local || PttFloorControlState.isFree(floor);
+  noChannelComes(): void {
+    if (OwnSos.isOut(this.sos)) this.hear('noChannelComes');
+    else if (OwnSos.isUnderWay(this.sos)) {
+      const notice = t('sos.noChannel');
+      this.failed('noChannelComes', {
+        why: t('sos.nobodyThere'),
+        notice,
+        reasonCode: 'sos_requires_joined_channel',
+      });
+    }
   }
 
   /** Whoever is not on the channel asks when they arrive there. */
@@ -368,6 +233,30 @@ export class SosCalls extends SessionPart {
     if (this.asking === asking) await this.askFor(asking, isAskedAgain);
   }
 
+  /** It belongs to one channel. In another, and once the service has ended it, it is another call. */
+  private requestIn(room: string): SosRequest {
+    const earlier = this.request;
+    if (earlier?.room === room && !this.ends.over.has(earlier.requestId)) return earlier;
+    if (earlier) void this.letGoOf(earlier);
+    const request = { room, requestId: newRequestId(), wasOut: false };
+    this.request = request;
+    this.doubtedAt = -Infinity;
+    this.remember();
+    return request;
+  }
+
+  /** A call for help comes before whatever is being said. */
+  private interruptTheTalk(): void {
+    const { line, state, stay } = this;
+    const { status, requestId } = state.currentFloorState;
+    stay.whispers.endPttWhispering();
+    if (status !== 'requesting' && status !== 'granted') return;
+    stay.microphone.stopRecord();
+    const asked = { room: line.roomName, name: line.displayName, requestId };
+    const released = PttFloorControlState.fromReleaseAck(null, asked);
+    stay.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
+  }
+
   /**
    * Under the same id it stays one call for help, however often it is asked for. `isAskedAgain`: an earlier try may have
    * been granted, and the answer got lost.
@@ -391,23 +280,10 @@ export class SosCalls extends SessionPart {
     this.asking = null;
   }
 
-  /** It belongs to one channel. In another, and once the service has ended it, it is another call. */
-  private requestIn(room: string): SosRequest {
-    const earlier = this.request;
-    if (earlier?.room === room && !this.ends.over.has(earlier.requestId)) return earlier;
-    if (earlier) void this.letGoOf(earlier);
-    const request = { room, requestId: newRequestId(), wasOut: false };
-    this.request = request;
-    this.doubtedAt = -Infinity;
-    this.remember();
-    return request;
-  }
-
-  /** Whoever has it on their screen hears that it is over. */
-  private async letGoOf(request: SosRequest): Promise<void> {
-    this.request = null;
-    this.stay.alerts.listOwn(null);
-    await this.ends.end(request);
+  /** The line broke, or they have left. An answer that still comes counts for nothing. */
+  interrupted(by: 'inDoubt' | 'leftChannel'): void {
+    this.stopAsking();
+    this.hear(by);
   }
 
   private answered(answer: unknown, request: SosRequest, isAskedAgain: boolean): void {
@@ -469,14 +345,11 @@ export class SosCalls extends SessionPart {
     this.reports.refused(reasonCode, { wasAsked });
   }
 
-  /** The service may show one as theirs that this device knows nothing of. */
-  private get leftBehind(): SosRequest | null {
-    const alert = this.state.activeSos.find(({ socketId }) => socketId === this.line.socketId);
-    return alert ? this.requestBehind(alert) : null;
-  }
-
-  private requestBehind({ requestId }: SosAlert): SosRequest {
-    return { room: this.line.roomName, requestId: requestId ?? newRequestId(), wasOut: true };
+  /** Some services tell whoever comes only what happens from then on. */
+  tellNewcomers(): void {
+    if (this.asking) this.asking.hasNewcomers = true;
+    void this.remindTheChannel();
+    this.ends.tellAgain();
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
@@ -489,16 +362,143 @@ export class SosCalls extends SessionPart {
       this.after(remindsAgainAfter, () => void this.remindTheChannel());
   }
 
-  /** A call for help comes before whatever is being said. */
-  private interruptTheTalk(): void {
-    const { line, state, stay } = this;
-    const { status, requestId } = state.currentFloorState;
-    stay.whispers.endPttWhispering();
-    if (status !== 'requesting' && status !== 'granted') return;
-    stay.microphone.stopRecord();
-    const asked = { room: line.roomName, name: line.displayName, requestId };
-    const released = PttFloorControlState.fromReleaseAck(null, asked);
-    stay.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
+  /** Somebody was in the way of a running call, or the service has silenced it. */
+  private askAgain(wait: number): void {
+    const isUnheard = () => OwnSos.isOut(this.sos) && !this.asking && this.mayAskAgain;
+    if (!isUnheard()) return;
+    this.after(wait, () => {
+      if (!isUnheard()) return;
+      this.hear('inDoubt');
+      void this.ask();
+    });
+  }
+
+  private get mayAskAgain(): boolean {
+    const { sos, state, stay } = this;
+    // Who presses to talk meanwhile says it themselves.
+    if (!OwnSos.isOut(sos)) return !stay.microphone.wantsToBeHeard;
+    // Two callers who took the floor from each other would both be heard in pieces.
+    const { currentFloorState: floor } = state;
+    return this.isOnTheAir ? sos.kind === 'unconfirmed' : floor.local || PttFloorControlState.isFree(floor);
+  }
+
+  /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
+  async sosEnd(): Promise<void> {
+    const { sos } = this;
+    const request = this.request ?? this.leftBehind;
+    this.hear('end');
+    if (!request || sos.kind === 'counting') return;
+    // The others keep the alert until the connection is back.
+    if (OwnSos.isOn(sos) && !this.ends.canTell(request)) {
+      AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
+    }
+    await this.letGoOf(request);
+  }
+
+  /** Whoever has it on their screen hears that it is over. */
+  private async letGoOf(request: SosRequest): Promise<void> {
+    this.request = null;
+    this.stay.alerts.listOwn(null);
+    await this.ends.end(request);
+  }
+
+  /** The service may show one as theirs that this device knows nothing of. */
+  private get leftBehind(): SosRequest | null {
+    const alert = this.state.activeSos.find(({ socketId }) => socketId === this.line.socketId);
+    return alert ? this.requestBehind(alert) : null;
+  }
+
+  private requestBehind({ requestId }: SosAlert): SosRequest {
+    return { room: this.line.roomName, requestId: requestId ?? newRequestId(), wasOut: true };
+  }
+
+  /** The channel goes on showing a call of theirs whose device has gone. */
+  get isLeftElsewhere(): boolean {
+    return this.stay.alerts.leftByMyOtherDevice !== undefined;
+  }
+
+  async endTheOneElsewhere(): Promise<void> {
+    const alert = this.stay.alerts.leftByMyOtherDevice;
+    if (alert) await this.ends.end(this.requestBehind(alert));
+  }
+
+  /**
+   * By somebody else. What stood for it before a break ends without it. Some services know one call a person, and take the
+   * end of an earlier one for it, from another device or late from here. So it is told again, and whoever meant it ends it
+   * once more.
+   */
+  wasEnded({ socketId, requestId }: SosPriorityCallState): void {
+    const { request } = this;
+    // Where the service doesn't say which, what is only asked for can't have been meant.
+    const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
+    if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
+    const now = performance.now();
+    const mayBeAnothers = this.ends.areOwedHere || this.stay.alerts.mayHaveMyOtherDevicesHere;
+    if (!this.isOn || !mayBeAnothers || now - this.doubtedAt < isEndedAgainWithin) this.isOver();
+    else {
+      this.doubtedAt = now;
+      this.hear('inDoubt');
+      void this.ask({ after: anotherIsToldWithin });
+    }
+  }
+
+  private isOver(): void {
+    if (this.request) this.ends.wasEnded(this.request);
+    this.hear('refused', t('sos.notGranted'));
+  }
+
+  /** One of this person's is told as running, from whichever device. False where it goes on. */
+  endsAgain(alert: SosAlert): boolean {
+    const { request, ends } = this;
+    if (request?.requestId !== alert.requestId) {
+      if (ends.endAgain(alert)) return true;
+      if (this.isOn && performance.now() - this.doubtedAt < anotherIsToldWithin) this.isOver();
+      return false;
+    }
+    // Two devices have cut each other off, and the service has this one after all. Its caller never ended it.
+    if (request && ends.over.delete(request.requestId) && this.sos.kind === 'stopped') void this.sosStart();
+    return false;
+  }
+
+  /** From another device of theirs. Some services know one call a person, and take this for the end of the one from here. */
+  anotherHasEnded({ requestId }: SosPriorityCallState): void {
+    void this.remindTheChannel();
+    this.ends.anotherHasEnded(requestId);
+  }
+
+  /** An account is in force. What its last run has left behind goes on. */
+  takeUp(scopeId: string): void {
+    if (scopeId === this.scopeId) return;
+    const { store } = this.session;
+    const { stands, request, over } = UnfinishedSos.read(store, scopeId);
+    const countdown = SosCountdownStore.readActive(store, scopeId);
+    if (!countdown) void store.removeKey('own_sos_raised_at');
+    this.scopeId = scopeId;
+    this.request = request;
+    for (const ended of over) this.ends.over.set(ended.requestId, ended);
+    if (countdown && (!stands || OwnSos.hasFailed(stands))) this.become({ kind: 'counting' });
+    else if (stands) this.become(stands);
+    void this.arrived();
+  }
+
+  /** Nothing goes out by itself when this account comes back. */
+  accountLeft(): void {
+    this.hear('noChannelComes', t('sos.notSentSignIn'));
+  }
+
+  /** After every change. In memory at once: the disk follows in its own time. */
+  remember(): void {
+    const { scopeId, sos, request } = this;
+    const { store } = this.session;
+    const isCounting = sos.kind === 'counting';
+    if (!isCounting && SosCountdownStore.readActive(store, scopeId)) {
+      void SosCountdownStore.clear(store, scopeId);
+    }
+    if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
+    if (scopeId === null) return;
+    // Under a countdown lies only what has stopped.
+    const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
+    UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
   }
 }
 
