@@ -17,8 +17,7 @@ export function noteJoinedChannel(store: Store, id: string): void {
   }
 }
 
-/** Else an earlier version has run since, and may have taken them elsewhere. */
+/** Else an earlier version has run since, and may have taken them elsewhere. A sign-out removes both. */
 export function isJoinedChannelAsNoted(store: Pick<Store, 'getStringValue'>): boolean {
-  const noted = store.getStringValue('room_name_noted');
-  return noted !== null && noted === store.getStringValue('room_name');
+  return store.getStringValue('room_name_noted') === store.getStringValue('room_name');
 }

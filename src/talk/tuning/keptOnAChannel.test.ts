@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { pendingChannelJoin } from '../../calls/invites/pendingChannelJoin.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
@@ -268,6 +269,21 @@ describe('a page that begins anew', () => {
     await pass(3);
     expect(ada.where).toBe(where);
     await ada.loadThePageAnew();
+    await pass(3);
+    expect(ada.where).toBe(where);
+  });
+
+  it.each<[string, () => unknown, string]>([
+    ['brings her back whom the server had signed out', () => {}, 'Harbour'],
+    ['brings nobody back who has signed out', () => ada.tuning.makeWay(), 'notOnAChannel'],
+  ])('%s, once she is in again', async (_what, first, where) => {
+    await first();
+    await ada.loadThePageAnew({
+      async meanwhile(store) {
+        await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
+        await store.setStringValue('display_name', 'Ada');
+      },
+    });
     await pass(3);
     expect(ada.where).toBe(where);
   });
