@@ -38,7 +38,7 @@ export interface TalkSituation {
   readonly cutOffBy: object | null;
   /** A key is held to talk, in vain. */
   readonly isKeyRefused: boolean;
-  /** A finger rests on the talk button, and nothing comes of it any more. */
+  /** A finger rests on the talk button, and would have to press anew. */
   readonly isHeldInVain: boolean;
   /** The browser plays no voice until the person has touched the page. */
   readonly isSilent: boolean;

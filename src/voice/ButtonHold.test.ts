@@ -108,7 +108,14 @@ it('says why there is no press, as long as the finger rests on it', () => {
   hold.up(1, 'touch');
   expect(hold.look.value).toBe('idle');
 
-  hold.down(1, 'touch');
-  hold.take(free);
-  expect([hold.look.value, heard]).toEqual(['idle', []]);
+  for (const [holder, afterwards] of [
+    [1, 'refused'],
+    ['screenReader', 'idle'],
+  ] as const) {
+    hold.take(refused);
+    hold.down(holder, '');
+    hold.take(free);
+    expect([hold.look.value, heard]).toEqual([afterwards, []]);
+    hold.up(holder, '');
+  }
 });

@@ -25,8 +25,9 @@ export interface ButtonHoldInputs {
 }
 
 /**
- * `refused`: a finger rests on the button, and the person reads why they can't talk. `over`: their talk has been ended,
- * and the finger is still down. `ended`: the same, and nothing is down, so it is only said.
+ * `refused`: a finger rests on the button, and the person reads why they can't talk, or that they may press again.
+ * `over`: their talk has been ended, and the finger is still down. `ended`: the same, and nothing is down, so it is only
+ * said.
  */
 export type PressLook = 'idle' | 'pressed' | 'refused' | 'over' | 'ended';
 
@@ -66,7 +67,9 @@ export class ButtonHold {
   take(inputs: ButtonHoldInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
-    if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
+    // It holds nothing down that it would have to let go of first.
+    const isAClick = this.holder === 'screenReader';
+    if (this.look.value === 'refused' && inputs.enabled && isAClick) this.show('idle');
     const isOver = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
     if (this.isOn && (isOver || (mayTalk(before) && !mayTalk(inputs)))) this.cutOff();
   }

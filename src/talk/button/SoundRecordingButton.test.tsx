@@ -101,3 +101,24 @@ it('does not ask somebody to hold it who still does, after their talk has ended'
   expect(seen()).toEqual(['idle', true, false]);
   vi.unstubAllGlobals();
 });
+
+it('asks whoever has pressed while somebody else spoke to press again, once the channel is free', () => {
+  const blocked = { ...free, enabled: false, blockedMessage: 'Ada is speaking.' };
+  const { rerender } = render(<SoundRecordingButton {...blocked} />);
+  const button = screen.getByRole('button');
+  const seen = () => [
+    screen.queryByText('ptt.holdToTalk') !== null,
+    screen.queryAllByRole('alert').map(({ textContent }) => textContent),
+  ];
+  fireEvent.keyDown(button, { key: ' ' });
+  rerender(<SoundRecordingButton {...free} />);
+  expect(seen()).toEqual([false, ['ptt.floorTimeoutHint']]);
+  rerender(<SoundRecordingButton {...blocked} />);
+  expect(seen()).toEqual([false, ['Ada is speaking.']]);
+  rerender(<SoundRecordingButton {...free} />);
+  fireEvent.keyUp(button, { key: ' ' });
+  expect(seen()).toEqual([true, []]);
+  fireEvent.keyDown(button, { key: ' ' });
+  act(() => vi.advanceTimersByTime(150));
+  expect(button.getAttribute('aria-pressed')).toBe('true');
+});

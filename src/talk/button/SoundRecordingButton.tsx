@@ -25,7 +25,7 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   howItEnded: () => TextKey;
   /** A key is held in vain. */
   isKeyRefused: boolean;
-  /** Told whenever a finger begins or ceases to rest on the button after its talk has ended. */
+  /** Told whenever a finger begins or ceases to rest on the button that would have to press anew. */
   onHeldInVain?: (isHeld: boolean) => void;
   howMuchRoom?: HowMuchRoom;
   /** Something stands right below it. */
@@ -60,12 +60,12 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
   const pressed = useValue(hold.look);
   const { onHeldInVain } = props;
+  const look = lookOf(props, pressed);
   useEffect(() => {
-    if (pressed !== 'over') return;
+    if (look !== 'over') return;
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
-  }, [pressed, onHeldInVain]);
-  const look = lookOf(props, pressed);
+  }, [look, onHeldInVain]);
   const words = wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
   const hasEnded = pressed === 'over' || pressed === 'ended';
@@ -133,7 +133,7 @@ function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButto
   if (props.externalActive || pressed === 'pressed') return 'active';
   if (props.whisperedTo) return 'whisper';
   if (props.blockedBySpeaker) return 'blocked';
-  if (pressed === 'over') return 'over';
+  if (pressed === 'over' || (pressed === 'refused' && props.enabled)) return 'over';
   if (props.mayCutIn) return 'cutIn';
   return props.enabled ? 'idle' : 'disabled';
 }

@@ -2,7 +2,7 @@ import { readableAccent } from '../../ui/theme/colourRules.ts';
 
 export type FloorLook = 'active' | 'whisper' | 'blocked' | 'cutIn' | 'disabled' | 'idle';
 
-/** `over`: the talk has ended, and a finger still holds the button. */
+/** `over`: nothing is in the way any more, but the finger that holds the button has to press anew. */
 export type TalkButtonLook = FloorLook | 'over';
 
 /** One colour for one meaning, on the button as on everything that tells of the floor. */
