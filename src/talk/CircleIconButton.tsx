@@ -11,7 +11,7 @@ export interface CircleIconButtonProps {
   onTap: () => void;
   color?: string;
   iconColor?: string;
-  /** What it does is on, and nobody should forget that. */
+  /** Whether what it does is on, which nobody should forget. Only for one that can be. */
   attention?: boolean;
   /** For one that stands by itself. */
   large?: boolean;
@@ -26,7 +26,7 @@ export function CircleIconButton({
   onTap,
   color = PttControlStyle.surfaceHigh,
   iconColor = PttControlStyle.label,
-  attention = false,
+  attention,
   large = false,
   'data-testid': testId,
 }: CircleIconButtonProps) {
@@ -40,6 +40,7 @@ export function CircleIconButton({
       data-large={large || undefined}
       data-testid={testId}
       aria-label={label}
+      aria-pressed={attention}
       onClick={onTap}
     >
       <span className={styles.icon}>{icon}</span>

@@ -1,7 +1,13 @@
 // @vitest-environment jsdom
-import { cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import '../ui/texts/homeTexts.ts';
+import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
+import { getIt } from '../services.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { RaiseHandButton } from './controls/RaiseHandButton.tsx';
 import { EmergencyBanner } from './elements/EmergencyBanner.tsx';
 import { PttFloorStatusPanel } from './elements/PttFloorStatusPanel.tsx';
 import { SosPage } from './sos/SosPage.tsx';
@@ -42,4 +48,18 @@ it('announces who needs help, and not each of their steps', () => {
   render(<EmergencyBanner calls={[call]} />);
   screen.getByText(/54\.60000/);
   expect(screen.getByRole('alert').textContent).toBe('Mei needs help');
+});
+
+it('says of the button that raises a hand whether it is up', async () => {
+  const store = await memoryPrefs();
+  await store.setStringValue('socket_id', 's-me');
+  const people = new ParticipantsBloc(noSocketRepository);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  getIt.lazySingleton(ParticipantsBloc, () => people);
+  render(<RaiseHandButton />);
+  screen.getByRole('button', { name: 'Raise', pressed: false });
+  act(() => people.state.next({ ...nobodyHere, handStatus: new Map([['s-me', true]]) }));
+  screen.getByRole('button', { name: 'Raise', pressed: true });
+  people.close();
+  getIt.clear();
 });
