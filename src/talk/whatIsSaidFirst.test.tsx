@@ -10,6 +10,7 @@ import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.
 import { RaiseHandButton } from './controls/RaiseHandButton.tsx';
 import { EmergencyBanner } from './elements/EmergencyBanner.tsx';
 import { PttFloorStatusPanel } from './elements/PttFloorStatusPanel.tsx';
+import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { SosPage } from './sos/SosPage.tsx';
 
 afterEach(cleanup);
@@ -62,4 +63,20 @@ it('says of the button that raises a hand whether it is up', async () => {
   screen.getByRole('button', { name: 'Raise', pressed: true });
   people.close();
   getIt.clear();
+});
+
+it('leads whoever opens the reactions to the first of them, and back when they close', () => {
+  const page = (isOpen: boolean) => (
+    <>
+      {isOpen && <ReactionTray onSend={() => {}} onClose={() => {}} />}
+      <button type="button">React</button>
+    </>
+  );
+  const { rerender } = render(page(false));
+  const react = screen.getByRole('button', { name: 'React' });
+  react.focus();
+  rerender(page(true));
+  expect(document.activeElement).toBe(screen.getAllByRole('button')[0]);
+  rerender(page(false));
+  expect(document.activeElement).toBe(react);
 });

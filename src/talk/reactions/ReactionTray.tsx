@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import { type PttReaction, pttReactions } from '../../channel/pttReactions.ts';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
@@ -14,9 +15,19 @@ export function ReactionTray({ onSend, onClose }: ReactionTrayProps) {
     onClose();
     return true;
   });
+  const tray = useRef<HTMLFieldSetElement>(null);
+  // With a keyboard, it lies far from the button that opens it.
+  useLayoutEffect(() => {
+    const { current: opened } = tray;
+    const { activeElement: opener } = document;
+    opened?.querySelector('button')?.focus();
+    return () => {
+      if (opened?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
+    };
+  }, []);
 
   return (
-    <fieldset className={styles.tray} aria-label={t('ptt.reactions.title')}>
+    <fieldset ref={tray} className={styles.tray} aria-label={t('ptt.reactions.title')}>
       {pttReactions.map((reaction) => (
         <button key={reaction.id} type="button" aria-label={reaction.label} onClick={() => onSend(reaction)}>
           {reaction.emoji}
