@@ -11,7 +11,8 @@ import { UnsentStore } from './UnsentStore.ts';
 
 export type EditNews =
   | { readonly kind: 'editHeld'; readonly id: number; readonly text: string }
-  | { readonly kind: 'editSettled'; readonly id: number };
+  /** `saved` has the new words where the server took them. */
+  | { readonly kind: 'editSettled'; readonly id: number; readonly saved: string | null };
 
 /**
  * The edits of one conversation that the server has not taken yet, a part of its `Outbox`. Each waits for the one before,
@@ -84,7 +85,7 @@ export class UnsentEdits {
       return result;
     }
     void this.store.drop(edit);
-    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
+    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id, saved: text });
     return result;
   }
 
@@ -97,8 +98,9 @@ export class UnsentEdits {
     const isOvertaken = this.held.get(id) !== edit;
     if (isOvertaken) return result;
     this.held.delete(id);
-    if (result.kind !== 'ok') sendingToasts.editFailed(result);
-    this.news.next({ kind: 'editSettled', id });
+    const isSaved = result.kind === 'ok';
+    if (!isSaved) sendingToasts.editFailed(result);
+    this.news.next({ kind: 'editSettled', id, saved: isSaved ? text : null });
     return result;
   }
 }

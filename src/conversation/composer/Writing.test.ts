@@ -735,9 +735,12 @@ describe('without a network', () => {
     answer = () => offline;
     writing.startEdit(mine);
     await write('Too late');
+    thread.update({ messages: [mine] });
     answer = () => refused;
     await flush();
-    expect([thread.state.value.pendingEdits.size, toasts]).toEqual([
+    const { messages, pendingEdits } = thread.state.value;
+    expect([messages, pendingEdits.size, toasts]).toEqual([
+      [mine],
       0,
       ['Your change to a message was not saved.'],
     ]);
@@ -864,6 +867,14 @@ describe('an edit', () => {
     await write(' At the hut ');
     expect([writing.text.value, writing.state.value.edit]).toEqual(['half a thought', null]);
     expect(server.seen.filter(({ body }) => body.body)).toMatchObject([{ body: { message_id: 7 } }]);
+  });
+
+  it('shows its new words once the server has taken it, before the conversation has been fetched anew', async () => {
+    const { thread, writing, write } = open();
+    thread.update({ messages: [mine] });
+    writing.startEdit(mine);
+    await write('At the lift');
+    expect(thread.state.value.messages).toMatchObject([{ body: 'At the lift', edited: true }]);
   });
 
   it('of a message that was deleted meanwhile says so, and asks for no second try', async () => {

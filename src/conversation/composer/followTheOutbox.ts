@@ -45,9 +45,18 @@ function show(thread: ChatThread, news: OutboxNews | EditNews): void {
       break;
     case 'editSettled':
       thread.update({ pendingEdits: new Map([...pendingEdits].filter(([id]) => id !== news.id)) });
+      // Loading them anew may take seconds.
+      if (news.saved !== null) showTheNewWords(thread, news.id, news.saved);
       void showWhatChanged(thread);
       break;
   }
+}
+
+function showTheNewWords(thread: ChatThread, messageId: number, body: string): void {
+  const { messages } = thread.state.value;
+  thread.update({
+    messages: messages.map((one) => (one.id === messageId ? { ...one, body, edited: true } : one)),
+  });
 }
 
 function dropEcho(thread: ChatThread, { echo }: TextOnItsWay): void {
