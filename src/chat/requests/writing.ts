@@ -44,8 +44,7 @@ export async function send(
     quoted_text: quotedText?.trim() || undefined,
     ...address.value,
   };
-  // Whoever closes the app at once has sent it all the same. A longer text would have no room among last words.
-  return act(visit, 'send', { body, keepalive: text.length <= longestText }, doneOrCreated);
+  return act(visit, 'send', { body, keepalive: outlivesItsPage(text) }, doneOrCreated);
 }
 
 /** Gives the id of its message: 0 when the server took it without naming one. */
@@ -72,7 +71,9 @@ export async function sendKind(
 }
 
 export async function edit(visit: AccountVisit, messageId: number, text: string): Promise<ChatResult> {
-  return text.trim() ? act(visit, 'edit', { body: { message_id: messageId, body: text } }) : notAsked;
+  if (!text.trim()) return notAsked;
+  const body = { message_id: messageId, body: text };
+  return act(visit, 'edit', { body, keepalive: outlivesItsPage(text) });
 }
 
 export async function forward(
@@ -87,5 +88,8 @@ export async function forward(
   const body = { message_id: messageId, client_key: clientKey || undefined, ...address.value };
   return act(visit, 'forward', { body }, doneOrCreated);
 }
+
+/** Whoever closes the app at once has sent it all the same. A longer text would have no room among last words. */
+const outlivesItsPage = (text: string) => text.length <= longestText;
 
 const aboveZero = (value?: number | null) => (value && value > 0 ? value : undefined);

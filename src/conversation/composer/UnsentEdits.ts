@@ -28,6 +28,8 @@ export class UnsentEdits {
   private readonly conversation: ConversationId;
   private readonly chat: CustomerChatService;
   private readonly store: UnsentStore;
+  /** Those that have no answer yet: of each message the newest. */
+  private readonly underWay = new Map<number, UnsentEdit>();
   private turn: Promise<unknown> = Promise.resolve();
 
   constructor(visit: AccountVisit, conversation: ConversationId) {
@@ -48,6 +50,7 @@ export class UnsentEdits {
       messageId: id,
     };
     const isKept = this.store.keep(edit);
+    this.underWay.set(id, edit);
     const saved = this.turn.then(() => this.tryFirst(edit, isKept));
     this.turn = saved;
     return saved;
@@ -62,8 +65,10 @@ export class UnsentEdits {
     this.waiting.hold(`edit:${id}`, () => this.tryAgain(edit));
   }
 
-  /** Done when those so far are saved, refused or held. */
+  /** For a page or an account that is about to go, and hears no answer to what is under way: that goes once more. */
   async sendAtOnce(): Promise<void> {
+    const again = [...this.underWay.values()].map((edit) => this.post(edit));
+    this.turn = Promise.all([this.turn, ...again]);
     await this.turn;
   }
 
@@ -71,11 +76,16 @@ export class UnsentEdits {
     return WaitingToSend.of(this.visit);
   }
 
+  private post({ messageId, text }: UnsentEdit): Promise<ChatResult> {
+    return this.chat.editForOutcome(messageId, text);
+  }
+
   private async tryFirst(edit: UnsentEdit, isKept: Promise<boolean>): Promise<ChatResult> {
     const { messageId: id, text } = edit;
     // Past an older edit that still waits, it would be overwritten by that one.
     const isBehind = this.held.has(id);
-    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
+    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.post(edit);
+    if (this.underWay.get(id) === edit) this.underWay.delete(id);
     // In the store, it waits for the account to come back.
     if (this.visit.isOver && result.kind !== 'ok') return result;
     if (result.kind === 'offline') {
@@ -91,7 +101,7 @@ export class UnsentEdits {
 
   private async tryAgain(edit: UnsentEdit): Promise<ChatResult> {
     const { messageId: id, text } = edit;
-    const result = await this.chat.editForOutcome(id, text);
+    const result = await this.post(edit);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     if (isPassingFailure(result)) return result;
     void this.store.drop(edit);
