@@ -4,7 +4,7 @@ import Keyboard from '~icons/material-symbols/keyboard-outline-rounded';
 import Smile from '~icons/material-symbols/mood-outline-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { contentOf } from '../../messages/contentOf.ts';
-import { inOneLine } from '../../messages/inOneLine.ts';
+import { quotedPreview } from '../../messages/QuotedMessage.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { AttachControl } from '../attach/AttachControl.tsx';
@@ -48,7 +48,7 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
           <ComposerBanner
             kind="reply"
             title={`Replying to ${reply.to.sender}`}
-            text={inOneLine(reply.to.body, contentOf(reply.to).kind)}
+            text={quotedPreview({ ...reply.to, kind: contentOf(reply.to).kind })}
             onClose={closeBanner}
           />
         )

@@ -257,7 +257,7 @@ describe('a text', () => {
   });
 
   it('that is half written still answers its message on the next page, until that is called off', async () => {
-    const messages = [aMessage({ id: 5 }), mine];
+    const messages = [aMessage({ id: 5, body: 'Where?' }), mine];
     const openAgain = () => {
       visit.end();
       comeBack();
@@ -986,6 +986,31 @@ it.each<[string, (over: ReturnType<typeof open>['writing']) => unknown, string, 
   expect([writing.text.value, writing.state.value.reply?.to.id]).toEqual([text, answered]);
   expect(ChatDrafts.of(visit).replyIn(withBen)?.id).toBe(answered);
   expect(bodies()).toEqual(text ? [] : ['once']);
+});
+
+it.each([
+  ['changed', { body: 'Go to the lift', edited: true }, 'Go to the lift'],
+  ['taken back', { body: '', deleted: true }, undefined],
+])('words that were %s are no longer shown above the composer, or quoted', async (_, change, quoted) => {
+  for (const comesAgain of [false, true]) {
+    let { thread, writing } = open();
+    const message = aMessage({ id: 5, body: 'Go to the hut' });
+    thread.update({ messages: [message] });
+    writing.startQuote(message);
+    writing.text.set(`On my way ${comesAgain}`);
+    if (comesAgain) {
+      thread.close();
+      ({ thread, writing } = open());
+    }
+    const listed = { ...message, ...change };
+    thread.update({ messages: [listed] });
+    expect(writing.state.value.reply?.to).toEqual(listed);
+    // As when old messages are shown.
+    thread.update({ messages: [] });
+    await writing.send();
+    expect(taken.at(-1)).toMatchObject({ reply_to: 5 });
+    expect(taken.at(-1)?.quoted_text).toBe(quoted);
+  }
 });
 
 it('an emoji takes the place of the selection, and backspace takes a whole code point', () => {

@@ -39,6 +39,12 @@ interface WritingState {
 const longestQuote = 500;
 const warnsEvery = 4000;
 
+function quoteOf({ body, deleted }: ChatMessage): string {
+  const quote = deleted ? '' : body.trim().slice(0, longestQuote);
+  // Without the half of an emoji that the cut may have left.
+  return quote.replace(/\p{Surrogate}$/u, '');
+}
+
 const inTheDraft = ({ to, quote }: Reply): DraftReply => ({ id: to.id, quote });
 
 /** What the person writes: draft, reply, edit, sending, cooldown. */
@@ -134,9 +140,7 @@ export class Writing {
   }
 
   startQuote(message: ChatMessage): void {
-    const quote = message.body.trim().slice(0, longestQuote);
-    // Without the half of an emoji that the cut may have left.
-    this.replyTo(message, quote.replace(/\p{Surrogate}$/u, ''));
+    this.replyTo(message, quoteOf(message));
   }
 
   cancelReply(): void {
@@ -227,13 +231,14 @@ export class Writing {
     if (!this.state.value.edit) ChatDrafts.of(visit).write(inputs.conversation, this.text.value, reply);
   }
 
-  /** As soon as that message is listed. */
+  /** As soon as that message is listed, and as it is by now: its words may have been changed or taken back. */
   private answerWhatTheDraftDoes(): void {
     const { visit, inputs, state } = this.thread;
     const { reply, edit } = this.state.value;
-    const kept = reply || edit ? null : ChatDrafts.of(visit).replyIn(inputs.conversation);
-    const to = kept && state.value.messages.find(({ id, deleted }) => id === kept.id && !deleted);
-    if (to) this.update({ reply: { to, quote: kept.quote } });
+    const inDraft = edit ? null : ChatDrafts.of(visit).replyIn(inputs.conversation);
+    const answered = reply ? inTheDraft(reply) : inDraft;
+    const to = answered && state.value.messages.find(({ id }) => id === answered.id);
+    if (to && to !== reply?.to) this.update({ reply: { to, quote: answered.quote && quoteOf(to) } });
   }
 
   /** The stored draft is the one truth: it waits there during an edit, and a refused text goes back into it. */
