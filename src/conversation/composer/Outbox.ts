@@ -1,7 +1,7 @@
 import { BehaviorSubject, filter, firstValueFrom, from, race, Subject, timer } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { ChatDrafts } from '../../chat/ChatDrafts.ts';
+import { ChatDrafts, type DraftReply } from '../../chat/ChatDrafts.ts';
 import {
   type ChatFailure,
   type ChatResult,
@@ -23,20 +23,16 @@ import type { Unsent, UnsentText } from './Unsent.ts';
 import { UnsentEdits } from './UnsentEdits.ts';
 import { UnsentStore } from './UnsentStore.ts';
 
-export interface Reply {
-  readonly to: ChatMessage;
-  /** Empty where nothing is quoted. */
-  readonly quote: string;
-}
-
 interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter'> {
-  readonly reply: Reply | null;
+  readonly reply: DraftReply | null;
+  /** The message that it answers, where that is listed. */
+  readonly answered?: ChatMessage | null;
 }
 
 export interface TextOnItsWay {
   written: UnsentText;
   readonly echo: Echo;
-  /** The message it answers; null after a reload. */
+  /** The message it answers; null where it is not listed, as after a reload. */
   readonly answered: ChatMessage | null;
   /** Others were on their way beside it: nobody waits at the composer for it. */
   isOneOfSeveral: boolean;
@@ -119,7 +115,7 @@ export class Outbox {
   }
 
   /** Done when the text is sent, refused or held. */
-  send({ text, reply, isPrepared, writtenAfter }: Written): Promise<void> {
+  send({ text, reply, answered = null, isPrepared, writtenAfter }: Written): Promise<void> {
     const again = this.takeFromDoubt(text, isPrepared);
     const written: UnsentText = {
       kind: 'text',
@@ -127,14 +123,14 @@ export class Outbox {
       conversation: this.conversation,
       text,
       writtenAt: this.store.nextTime(),
-      replyToId: reply?.to.id ?? null,
+      replyToId: reply?.id ?? null,
       quotedText: reply?.quote ?? null,
       isPrepared,
       writtenAfter: again?.writtenAfter ?? writtenAfter,
       isInDoubt: false,
     };
     this.returned = '';
-    const unsent = this.add(written, { answered: reply?.to ?? null, mayHaveArrived: again !== null });
+    const unsent = this.add(written, { answered, mayHaveArrived: again !== null });
     this.queue = [...this.queue, unsent];
     // Before its first try: a bad connection can take a long time to fail.
     this.keepWhatWaits();

@@ -281,6 +281,23 @@ describe('a text', () => {
     expect(taken).toMatchObject([{ body: 'At the hut...', reply_to: 7 }]);
   });
 
+  it('that is half written answers its message also where it is sent before the messages are there', async () => {
+    const { writing } = open();
+    writing.startQuote(mine);
+    writing.text.set('On my way');
+    visit.end();
+    comeBack();
+    const next = open().writing;
+    await next.sendPrepared({ text: 'Yes', operator: true });
+    await next.send();
+    await next.sendPrepared({ text: 'No', operator: true });
+    expect(taken.map(({ reply_to, quoted_text }) => [reply_to, quoted_text])).toEqual([
+      [undefined, undefined],
+      [mine.id, mine.body],
+      [undefined, undefined],
+    ]);
+  });
+
   it('that is half written stays, with what it answers, while its conversation is open underneath, too', () => {
     const under = open();
     under.thread.inFront.next(false);

@@ -18,8 +18,14 @@ import { ComposerPanelController } from './ComposerPanelController.ts';
 import { ComposerText } from './ComposerText.ts';
 import { Cooldown } from './Cooldown.ts';
 import { followTheOutbox } from './followTheOutbox.ts';
-import { Outbox, type OutboxNews, pauseInGroups, type Reply } from './Outbox.ts';
+import { Outbox, type OutboxNews, pauseInGroups } from './Outbox.ts';
 import { sendingToasts, waitAskedBy, whileRestricted, whyItWasNotSent } from './sendingWords.ts';
+
+interface Reply {
+  readonly to: ChatMessage;
+  /** Empty where nothing is quoted. */
+  readonly quote: string;
+}
 
 interface Edit {
   readonly id: number;
@@ -282,10 +288,19 @@ export class Writing {
     }
     // What is being answered here has nothing to do with another team's text.
     const reply = from === 'left' ? null : this.state.value.reply;
+    // Until that message is listed, only the draft knows what it answers.
+    const { visit, inputs } = this.thread;
+    const inDraft = from === 'composer' ? ChatDrafts.of(visit).replyIn(inputs.conversation) : null;
     this.update({ ...(from !== 'left' && { reply: null }), error: null });
     if (from === 'composer') this.text.set('');
     const isPrepared = from === 'prepared';
-    await this.outbox.send({ text, reply, isPrepared, writtenAfter: this.newestListed });
+    await this.outbox.send({
+      text,
+      reply: reply ? inTheDraft(reply) : inDraft,
+      answered: reply?.to ?? null,
+      isPrepared,
+      writtenAfter: this.newestListed,
+    });
   }
 
   private async saveEdit(edit: Edit, text: string): Promise<void> {
