@@ -8,6 +8,7 @@ import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerS
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import type { WhyAnAccountLeaves } from '../../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
@@ -542,6 +543,21 @@ describe('a text', () => {
     expect(writing.state.value).toMatchObject({ error, reply: { to: mine } });
     writing.text.insert('n');
     expect(writing.state.value.error).toBeNull();
+  });
+
+  it('to somebody whom they have blocked says so, but only where the server refused it', async () => {
+    const { writing, write } = open();
+    BlockedUsers.of(visit).setBlocked(2, true);
+    const says = async (said: FakeAnswer) => {
+      answer = () => said;
+      await write('first');
+      return writing.state.value.error;
+    };
+    expect(await says(refusal(429, 'slow', { retry_after: 0 }))).not.toContain('blocked');
+    expect(await says(refusal(403, 'customer_chat_restricted'))).toContain('your warning is in force');
+    expect(await says(refusal(403, 'customer_chat_blocked'))).toContain('You have blocked this person.');
+    BlockedUsers.of(visit).setBlocked(2, false);
+    expect(await says(refusal(403, 'customer_chat_blocked'))).toBe('That message was not sent. Try again.');
   });
 
   it('no longer names a warning that is over', async () => {

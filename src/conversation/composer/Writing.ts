@@ -1,5 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map, skip, startWith, take } from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
+import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { notDone } from '../../chat/ChatResult.ts';
@@ -214,6 +215,12 @@ export class Writing {
     return this.thread.inputs.conversation.scope !== 'private';
   }
 
+  private get hasBlockedThem(): boolean {
+    const { conversation } = this.thread.inputs;
+    if (conversation.scope !== 'private' || conversation.peer === 'system') return false;
+    return BlockedUsers.of(this.thread.visit).isBlocked(conversation.peer);
+  }
+
   private get isBusy(): boolean {
     return this.thread.isClosed || this.state.value.sending;
   }
@@ -331,7 +338,8 @@ export class Writing {
       this.showTheDraft();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
-      this.update({ reply: this.state.value.reply ?? reply, error: whyItWasNotSent(news.failure) });
+      const error = whyItWasNotSent(news.failure, this.hasBlockedThem);
+      this.update({ reply: this.state.value.reply ?? reply, error });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
       if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }

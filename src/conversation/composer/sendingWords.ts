@@ -14,12 +14,15 @@ export const whileRestricted =
   'You cannot send messages while your warning is in force. Open Me to see what it says.';
 
 /** For the composer's error line. */
-export function whyItWasNotSent(failure: ChatFailure): string {
+export function whyItWasNotSent(failure: ChatFailure, hasBlockedThem = false): string {
   if (failure.kind === 'refused' && failure.why === 'restricted') {
     return whileRestricted;
   }
   if (failure.kind === 'refused' && failure.why === 'notTheirs') {
     return 'You have been moved. That did not go to the new conversation.';
+  }
+  if (failure.kind === 'refused' && hasBlockedThem) {
+    return 'You have blocked this person. Unblock them to write to them.';
   }
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
