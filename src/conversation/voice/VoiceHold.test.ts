@@ -1,11 +1,20 @@
 import { firstValueFrom, Subject } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { sayWhatWasCutOff } from '../../account/visit/sayIfCutOff.ts';
+import '../../ui/texts/homeTexts.ts';
 import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { type SpokenMessage, VoiceHold } from './VoiceHold.ts';
 import { whenItWasSaid } from './whenItWasSaid.ts';
+
+let visit: AccountVisit;
+
+beforeEach(async () => {
+  ({ visit } = await AccountInTest.start());
+});
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
@@ -34,6 +43,16 @@ it('sends what was said with its length and shape, also after sliding away and b
   await pass(100);
   expect(sent).toMatchObject([{ durationMs: 2000, levels: '0'.repeat(28) + '9'.repeat(28) }]);
   expect(sent[0]?.file.name).toMatch(/^said-\d+\.m4a$/);
+});
+
+it('lets the next start say that a voice note may not have arrived whose page ended before it was a file', async () => {
+  const { sent, toast, hold } = holdTheButton();
+  void hold.start();
+  await pass(3000);
+  void hold.letGo();
+  visit.end();
+  sayWhatWasCutOff(new AccountVisit(visit));
+  expect([sent, toast.mock.calls[0]?.[0]]).toEqual([[], 'This may not have arrived: a voice note.']);
 });
 
 type Held = ReturnType<typeof holdTheButton>;

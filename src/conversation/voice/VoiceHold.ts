@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, interval, merge, Subscription, skip, takeWhile, timer } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { barsFrom } from '../../media/voice/levelBars.ts';
 import { VoiceRecorder } from '../../media/voice/recording/VoiceRecorder.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -74,9 +75,12 @@ export class VoiceHold {
     const { file: recorded, durationMs } = held.said ?? closeTheMicrophone(held);
     if (durationMs < shortestNote) return this.cancel();
     this.end();
-    const file = await recorded;
-    if (file) this.send({ file, durationMs, levels: barsFrom(held.samples) });
-    else AppNotifications.instance.error('That voice message could not be recorded. Try again.');
+    // Until it is a file, and its upload is kept.
+    await sayIfCutOff(AccountVisit.current.value, { thing: 'voice' }, async () => {
+      const file = await recorded;
+      if (file) this.send({ file, durationMs, levels: barsFrom(held.samples) });
+      else AppNotifications.instance.error('That voice message could not be recorded. Try again.');
+    });
   }
 
   /** They went elsewhere. Nobody hears a finger being lifted there, but a second press finds what was said. */
