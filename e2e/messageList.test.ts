@@ -1,10 +1,11 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { sendsPicture } from '../server/chat/media/verbs.fixture.ts';
+import type { Message } from '../server/chat/records.ts';
 import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
-import { doWith } from './chatting.ts';
-import { arriveAt, eventually, openTab, press, signIn } from './steps.ts';
+import { doWith, openConversation } from './chatting.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { phone, practice } from './support.ts';
 
 const here = practice();
@@ -147,3 +148,72 @@ it('whoever reads old messages stays there, hears of new ones, and is taken back
   await twoLoads();
   await standsAt('Message 51');
 });
+
+it.each([
+  ['quick', 0],
+  ['slow', 2500],
+])(
+  'on a %s server, whoever has scrolled up hears of a new message, and has read it at the foot',
+  async (_, after) => {
+    const { server } = here;
+    emptyAllConversations(server);
+    const jonasWrites = (words: string) => writes(server, 'jonas', { to: 'amara' }, words);
+    const page = await here.newWindow({ hasTouch: true });
+    await arriveAt(page, server);
+    await signIn(page, 'amara');
+    jonasWrites('Hello');
+    await openConversation(page, 'Jonas Lindqvist');
+    const list = page.getByRole('log', { name: 'Messages' });
+    await row(page, 'Hello').waitFor();
+    const toasts = await noteToasts(page);
+    const normalAgain = server.disturb('/chat/history', { after, times: Number.POSITIVE_INFINITY });
+    const isRead = ({ receipts }: Message) => receipts.every(({ readAt }) => readAt !== null);
+    /** Each look takes up what was written before it. */
+    const twoLooks = async () => {
+      for (let looks = 0; looks < 2; looks++) await page.waitForResponse(/\/chat\/conversations$/);
+      await page.waitForTimeout(500);
+    };
+
+    // Its list is drawn anew.
+    emptyAllConversations(server);
+    await sees(page, 'No messages yet. Say hello.');
+    fillConversation(server, 'amara', { to: 'jonas' }, 60);
+    const first = jonasWrites('At the gate');
+    await row(page, 'At the gate').waitFor();
+    await eventually(() => isRead(first)).toBe(true);
+    await twoLooks();
+    expect(await toasts()).toEqual([]);
+
+    await list.hover();
+    await page.mouse.wheel(0, -600);
+    await eventually(() => offsetOf(list)).toBeGreaterThan(500);
+    const second = jonasWrites('Come to the hut at once');
+    const card = page.getByRole('status').filter({ hasText: 'Come to the hut at once' });
+    await card.waitFor();
+    expect(isRead(second)).toBe(false);
+    await scrollToTheFoot(list);
+    await row(page, 'Come to the hut at once').waitFor();
+    await card.waitFor({ state: 'detached', timeout: 2000 });
+    await eventually(() => isRead(second)).toBe(true);
+
+    jonasWrites('Never mind');
+    await row(page, 'Never mind').waitFor();
+    await twoLooks();
+    expect(await toasts()).toEqual([expect.stringContaining('Come to the hut at once')]);
+    normalAgain();
+  },
+  180_000,
+);
+
+/** The words of each one that comes from now on. */
+async function noteToasts(page: Page): Promise<() => Promise<string[]>> {
+  const noted = await page.evaluateHandle(() => {
+    const words = new Set<string>();
+    new MutationObserver(() => {
+      for (const toast of document.querySelectorAll('[role="status"][aria-live]'))
+        words.add(toast.textContent ?? '');
+    }).observe(document.body, { subtree: true, childList: true });
+    return words;
+  });
+  return () => noted.evaluate((words) => [...words]);
+}

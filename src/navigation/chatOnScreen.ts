@@ -1,10 +1,15 @@
 import { BehaviorSubject } from 'rxjs';
 import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
 
+/** The conversation that is open with its latest messages, be they in view or further down. It reads them aloud itself. */
+export const conversationInFront = new BehaviorSubject<ConversationId | null>(null);
+
 /** The conversation that the person is reading, so that what announces new messages stays quiet about it. */
 export const conversationOnScreen = new BehaviorSubject<ConversationId | null>(null);
 
-export function isOnScreen(conversation: ConversationId): boolean {
-  const shown = conversationOnScreen.value;
-  return shown !== null && addressKeyOf(shown) === addressKeyOf(conversation);
-}
+export const isOnScreen = (conversation: ConversationId) => isIt(conversationOnScreen.value, conversation);
+
+export const isInFront = (conversation: ConversationId) => isIt(conversationInFront.value, conversation);
+
+const isIt = (shown: ConversationId | null, conversation: ConversationId) =>
+  shown !== null && addressKeyOf(shown) === addressKeyOf(conversation);

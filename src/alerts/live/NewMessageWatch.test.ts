@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixture.ts';
 import { sendsVideo } from '../../../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
+import { personCalled } from '../../../server/organisation/people.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -72,6 +73,24 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
   expect(await look()).toEqual([]);
   expect(read()).toMatchObject(['One', expect.stringMatching(/^Two/), 'Notified', 'On screen']);
   expect(cue).toHaveBeenCalledOnce();
+});
+
+it('tells what came while they read its conversation, if they left or scrolled up before it was listed', async () => {
+  const { server, store, look } = await start();
+  await look();
+  const { id: peer } = personCalled(server.organisation, 'amara');
+  for (const [conversation, where] of [
+    [{ scope: 'team' }, 'team'],
+    [{ scope: 'private', peer }, { to: 'jonas' }],
+  ] as const) {
+    conversationOnScreen.next(conversation);
+    await new SaidOnce(store).upTo(conversation, writes(server, 'amara', where, 'Listed').id);
+    expect(await look()).toEqual([]);
+    writes(server, 'amara', where, 'Still to come');
+    expect(await look()).toEqual([]);
+    conversationOnScreen.next(null);
+    expect([await look(), await look()]).toEqual([[expect.stringMatching(/Still to come$/)], []]);
+  }
 });
 
 it('tells of what others wrote, however much one person writes', async () => {

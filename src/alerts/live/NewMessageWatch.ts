@@ -101,9 +101,10 @@ export class NewMessageWatch {
     // Whoever writes without end keeps nobody else's message from being told. What came after it has the next look.
     const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
     const latest = untold.findLast(isAnothers) ?? untold.at(-1);
-    if (!latest) return;
+    // They may leave, or scroll up, before it is listed.
+    if (!latest || isOnScreen(conversation)) return;
     this.toldOf = latest.senderId;
-    now.told = isOnScreen(conversation) ? id : latest.id;
+    now.told = latest.id;
     this.announce(conversation, latest);
   }
 
@@ -130,6 +131,7 @@ export class NewMessageWatch {
     for (const row of rows) {
       const time = row.lastMessageAt?.getTime() ?? 0;
       if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
+      if (!isFirstLook && isOnScreen({ scope: 'private', peer: peerOf(row) })) continue;
       this.privateNewest.set(peerOf(row), time);
       if (row.unread === 0 || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
       if (isFirstLook) void this.said.upTo({ scope: 'private', peer: peerOf(row) }, row.lastMessageId);

@@ -1,6 +1,6 @@
 import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
-import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { isInFront } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 import { TtsService } from '../../speech/TtsService.ts';
@@ -8,7 +8,7 @@ import { TtsService } from '../../speech/TtsService.ts';
 /** Offers a colleague's last message to be read aloud, as the list of conversations tells of it. */
 export function sayTheLastMessageOf(row: PrivateConversation): void {
   // The open conversation reads all of its messages in their order. Said first, the last would silence the others.
-  if (fromSystem(row) || isOnScreen({ scope: 'private', peer: row.userId }) || !getIt.has(TtsService)) return;
+  if (fromSystem(row) || isInFront({ scope: 'private', peer: row.userId }) || !getIt.has(TtsService)) return;
   void getIt.get(TtsService).speakChatMessage(
     ChatSpeechMessage.of({
       scope: 'private',

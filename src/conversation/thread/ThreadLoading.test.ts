@@ -8,7 +8,7 @@ import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
-import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { isInFront, isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pause } from '../../network/pause.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
@@ -250,6 +250,22 @@ it('does not count as on screen while it shows old messages', async () => {
   expect(isOnScreen({ scope: 'team' })).toBe(false);
   await thread.loading.backToTheLatest();
   expect(isOnScreen({ scope: 'team' })).toBe(true);
+});
+
+it('leaves unread what comes while they are further up, and has read it as soon as they are at the foot', async () => {
+  const { server, history, open } = await threadsInTest();
+  const reads = () => history.mock.calls.filter(([, how]) => !how?.peek).length;
+  server.says = theirs(1);
+  const thread = open();
+  await answered();
+  thread.scrolling.isAtFoot.next(false);
+  server.says = theirs(1, 2);
+  await nextPoll();
+  expect([shown(thread), reads(), isOnScreen({ scope: 'team' })]).toEqual([[1, 2], 1, false]);
+  // It still reads its messages aloud itself.
+  expect(isInFront({ scope: 'team' })).toBe(true);
+  thread.scrolling.isAtFoot.next(true);
+  expect([reads(), isOnScreen({ scope: 'team' })]).toEqual([2, true]);
 });
 
 it.each([

@@ -68,6 +68,7 @@ export class ThreadLoading {
     }
 
     this.showTheCached();
+    thread.add(thread.scrolling.isAtFoot.subscribe(() => this.readWhatIsInView()));
     thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
     const isReadAloud = getIt.has(TtsService) && getIt.get(TtsService).settings.isReading(conversation.scope);
     const every = isReadAloud ? pollEveryWhileReadAloud : pollEvery;
@@ -188,7 +189,7 @@ export class ThreadLoading {
     const { thread } = this;
     const merged = mergeAnswer(thread.state.value, messages);
     const dividerAt = this.marks.dividerIn(merged.messages);
-    const wasNearBottom = thread.scrolling.isNearBottom();
+    const wasNearBottom = thread.scrolling.isAtFoot.value;
     if (anchor === null) this.sayWhatIsNew(merged.messages);
     this.failure.next(null);
     thread.update({ ...merged, dividerAt, anchor, loading: false });
@@ -200,13 +201,20 @@ export class ThreadLoading {
     void WaitingToSend.of(thread.visit).flush();
 
     if (this.wantedMessage > 0 && this.watched.value) {
-      void thread.scrolling.showQuoted(this.wantedMessage);
+      void thread.scrolling.showQuoted(this.wantedMessage).then(() => this.readWhatIsInView());
       this.wantedMessage = 0;
-    } else if (wasNearBottom) {
-      thread.scrolling.jumpToBottom();
+      return;
     }
-    // Whoever is on the way to an old message leaves the latest unseen.
-    if (this.watched.value && anchor === null && !this.jump) this.marks.sayItWasRead(merged.messages);
+    if (wasNearBottom) thread.scrolling.jumpToBottom();
+    this.readWhatIsInView();
+  }
+
+  /** Whoever is further up, or on the way to an old message, leaves the latest unseen. */
+  private readWhatIsInView(): void {
+    const { scrolling, state, isClosed } = this.thread;
+    const { anchor, messages } = state.value;
+    const isInView = this.watched.value && anchor === null && !this.jump && scrolling.isAtFoot.value;
+    if (isInView && this.hasLoaded && !isClosed) this.marks.sayItWasRead(messages);
   }
 
   private forgetItsVideo(messageId: number): void {

@@ -1,4 +1,4 @@
-import { BehaviorSubject, fromEvent, merge, type Subscription, timer } from 'rxjs';
+import { BehaviorSubject, fromEvent, merge, type Subscription, startWith, timer } from 'rxjs';
 import { foldSendsTogether } from '../../messages/foldSendsTogether.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
@@ -18,6 +18,8 @@ const flashTime = 1000;
  * foot: `scrollTop` is 0 there and negative above, and the browser keeps it still while rows come and go.
  */
 export class ThreadScrolling {
+  /** Else what is newest stands below what the person sees. */
+  readonly isAtFoot = new BehaviorSubject(true);
   /** The message that is lit because the person was taken to it. */
   readonly flashing = new BehaviorSubject<number | null>(null);
   private readonly thread: ChatThread;
@@ -35,6 +37,9 @@ export class ThreadScrolling {
     if (!list) return;
     this.list = list;
     const listening = fromEvent(list, 'scrollend').subscribe(() => this.leaveOldMessagesAtTheirFoot());
+    // One that is drawn anew stands at its foot, and has not scrolled there.
+    const places = fromEvent(list, 'scroll').pipe(startWith(null));
+    listening.add(places.subscribe(() => this.noteWhetherItIsAtTheFoot(list)));
     const byHand = merge(...['wheel', 'touchmove'].map((type) => fromEvent(list, type, { passive: true })));
     listening.add(byHand.subscribe(() => (this.steering = null)));
     listening.add(this.stayAtTheFootWhileShrinking(list));
@@ -44,10 +49,6 @@ export class ThreadScrolling {
       this.steering = null;
     };
   };
-
-  isNearBottom(): boolean {
-    return !this.list || -this.list.scrollTop <= nearBottom;
-  }
 
   jumpToBottom(): void {
     if (!this.list || this.steering || this.thread.choosing.chosen.value.size > 0) return;
@@ -108,9 +109,14 @@ export class ThreadScrolling {
     return () => watch.disconnect();
   }
 
+  private noteWhetherItIsAtTheFoot({ scrollTop }: HTMLElement): void {
+    const isAtFoot = -scrollTop <= nearBottom;
+    if (isAtFoot !== this.isAtFoot.value) this.isAtFoot.next(isAtFoot);
+  }
+
   private leaveOldMessagesAtTheirFoot(): void {
     const isOld = this.thread.state.value.anchor !== null;
-    if (isOld && !this.steering && this.isNearBottom()) void this.thread.loading.backToTheLatest();
+    if (isOld && !this.steering && this.isAtFoot.value) void this.thread.loading.backToTheLatest();
   }
 
   private flash(messageId: number): void {

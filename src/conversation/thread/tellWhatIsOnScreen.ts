@@ -1,21 +1,42 @@
-import { combineLatest, distinctUntilChanged, map, type Subscription } from 'rxjs';
-import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
+import {
+  type BehaviorSubject,
+  combineLatest,
+  distinctUntilChanged,
+  map,
+  type Observable,
+  Subscription,
+} from 'rxjs';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { conversationInFront, conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import type { ChatThread } from './ChatThread.ts';
 
-/** While a conversation's latest messages are in front, however it was opened, nothing announces them. */
+/** While a conversation's latest messages are in view, however it was opened, nothing announces them. */
 export function tellWhatIsOnScreen(thread: ChatThread): Subscription {
   // One may come to the front before the other has left it, and both may be of the same conversation.
   const conversation = { ...thread.inputs.conversation };
-  const leave = () => {
-    if (conversationOnScreen.value === conversation) conversationOnScreen.next(null);
-  };
-  const showsTheLatest = combineLatest([thread.inFront, thread.state]).pipe(
+  const listsTheLatest = combineLatest([thread.inFront, thread.state]).pipe(
     map(([inFront, { anchor }]) => inFront && anchor === null && thread.inputs.mayRead),
-    distinctUntilChanged(),
   );
-  const telling = showsTheLatest.subscribe((does) =>
-    does ? conversationOnScreen.next(conversation) : leave(),
+  const showsTheLatest = combineLatest([listsTheLatest, thread.scrolling.isAtFoot]).pipe(
+    map(([lists, isAtFoot]) => lists && isAtFoot),
   );
+  const telling = new Subscription();
+  telling.add(tellWhile(listsTheLatest, conversationInFront, conversation));
+  telling.add(tellWhile(showsTheLatest, conversationOnScreen, conversation));
+  return telling;
+}
+
+function tellWhile(
+  isSo: Observable<boolean>,
+  where: BehaviorSubject<ConversationId | null>,
+  conversation: ConversationId,
+): Subscription {
+  const leave = () => {
+    if (where.value === conversation) where.next(null);
+  };
+  const telling = isSo
+    .pipe(distinctUntilChanged())
+    .subscribe((is) => (is ? where.next(conversation) : leave()));
   telling.add(leave);
   return telling;
 }

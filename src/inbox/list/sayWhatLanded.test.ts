@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
-import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
+import { conversationInFront } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
@@ -16,9 +16,9 @@ it('leaves the open conversation to read its own messages', async () => {
   const tts = new TtsService(await memoryPrefs());
   const speak = vi.spyOn(tts, 'speakChatMessage').mockResolvedValue(null);
   getIt.lazySingleton(TtsService, () => tts);
-  conversationOnScreen.next({ scope: 'private', peer: 2 });
+  conversationInFront.next({ scope: 'private', peer: 2 });
   onTestFinished(() => {
-    conversationOnScreen.next(null);
+    conversationInFront.next(null);
     getIt.clear();
   });
   sayWhatLanded(rowsAt(1000), rowsAt(2000));
