@@ -1,7 +1,8 @@
 import { firstValueFrom, Subject } from 'rxjs';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import type { VoiceTrack } from '../../../messages/VoiceTrack.ts';
+import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { readPhoneVoiceState } from './PhoneVoiceState.ts';
 import { throughOf } from './Playback.ts';
 import type { FileEngine, QueueEngine, VoiceEngineState } from './VoiceEngine.ts';
@@ -126,6 +127,46 @@ it.each<[string, (player: VoicePlayback) => unknown]>([
   await vi.advanceTimersByTimeAsync(30_000);
   expect(told()).toBe('');
   expect(player.state.value).toMatchObject({ loading: false, problem: null });
+});
+
+describe('an open microphone', () => {
+  const air = OnTheAir.instance;
+  const quiet = () => vi.advanceTimersByTimeAsync(600);
+
+  it('pauses a note, which goes on from there once nobody is heard any more', async () => {
+    const { player, told } = setUp();
+    await player.pressed(note(3), notes);
+    told();
+    air.hold('floor', 'voiceArriving');
+    air.hold('floor', 'microphoneOpen');
+    expect([told(), player.state.value.playing]).toEqual(['pause', false]);
+    // Somebody answers at once.
+    air.hold('floor', null);
+    air.hold('floor', 'voiceArriving');
+    await quiet();
+    expect(told()).toBe('');
+    air.hold('floor', null);
+    await quiet();
+    expect([told(), player.state.value.playing]).toEqual(['play', true]);
+  });
+
+  it.each<[string, (player: VoicePlayback) => unknown]>([
+    ['was paused before', () => {}],
+    ['was played and paused meanwhile', (player) => player.toggle().then(() => player.toggle())],
+    ['was played meanwhile', (player) => player.toggle()],
+    ['was stopped', (player) => player.close()],
+  ])('leaves a note as it is that %s', async (what, act) => {
+    const { player, told } = setUp();
+    await player.pressed(note(3), notes);
+    if (what === 'was paused before') player.pause();
+    air.hold('floor', 'microphoneOpen');
+    await act(player);
+    told();
+    const { playing } = player.state.value;
+    air.hold('floor', null);
+    await quiet();
+    expect([told(), player.state.value.playing]).toEqual(['', playing]);
+  });
 });
 
 it("does not take one server's note for another's with the same id", async () => {

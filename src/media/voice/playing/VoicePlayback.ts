@@ -1,7 +1,9 @@
-import { BehaviorSubject, Subscription } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, filter, first, map, Subscription } from 'rxjs';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
+import { onceQuietFor } from '../../../host/onceQuietFor.ts';
 import type { VoiceTrack } from '../../../messages/VoiceTrack.ts';
+import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { BrowserVoicePlayer } from './BrowserVoicePlayer.ts';
 import { PhoneVoice } from './PhoneVoice.ts';
 import { PhoneVoicePlayer } from './PhoneVoicePlayer.ts';
@@ -13,6 +15,9 @@ const startsWithin = 20_000;
 const nearTheEnd = 250;
 const wouldNotPlay = 'That message would not play.';
 const tookTooLong = `${wouldNotPlay} It may not have finished uploading, or the connection dropped.`;
+
+/** As before reading aloud goes on. */
+const settleTime = 600;
 
 const freshNote = { positionMs: 0, measuredMs: 0, heldAt: null, problem: null };
 const silent = { playing: false, loading: false };
@@ -34,9 +39,12 @@ export class VoicePlayback {
   private mustStartAnew = false;
   /** Runs until the note sounds or is paused. The phone's player has no word for a note that it can't load. */
   private deadline: ReturnType<typeof setTimeout> | undefined;
+  /** Until it closes, the note waits for an open microphone. */
+  private goingOn = Subscription.EMPTY;
 
   constructor(makeEngine: (visit: AccountVisit) => VoiceEngine) {
     this.makeEngine = makeEngine;
+    this.makeWayForTheMicrophone(OnTheAir.instance);
   }
 
   /** The play button of a note, with all the notes of its conversation in their order. */
@@ -144,7 +152,26 @@ export class VoicePlayback {
     this.deadline = undefined;
   }
 
+  /** From a loudspeaker, everybody would hear it. It goes on as reading aloud does: once nobody is heard any more. */
+  private makeWayForTheMicrophone(air: OnTheAir): void {
+    const isOpen = air.changes.pipe(
+      map(() => air.held().has('microphoneOpen')),
+      distinctUntilChanged(),
+    );
+    const isQuiet = air.changes.pipe(
+      onceQuietFor(settleTime),
+      first(() => air.held().size === 0),
+    );
+    isOpen.pipe(filter(Boolean)).subscribe(() => {
+      const { playing, loading } = this.state.value;
+      if (!playing && !loading) return;
+      this.pause();
+      this.goingOn = isQuiet.subscribe(() => !this.state.value.playing && void this.toggle());
+    });
+  }
+
   private breakOffTheStart(): void {
+    this.goingOn.unsubscribe();
     this.endTheDeadline();
     if (!this.starting) return;
     this.starting.abort();
