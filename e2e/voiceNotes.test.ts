@@ -2,12 +2,13 @@ import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { sendsVoiceNote } from '../server/chat/media/verbs.fixture.ts';
-import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
+import { emptyAllConversations, messagesOf, removes } from '../server/chat/verbs.fixture.ts';
 import { desktop, leaveConversation, openConversation, touchPhone, use } from './chatting.ts';
 import { notes, speak } from './recording.ts';
 import { countSound, listen, openMicrophones } from './sound.ts';
 import { arriveAt, eventually, openTab, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice();
@@ -62,6 +63,25 @@ it('carries a voice from a finger to an ear, and plays on through the notes whil
   await phone.getByRole('region', { name: /^Jonas Lindqvist, voice message, 0:0[1-3] of 0:04$/ }).waitFor();
   await use(button(phone, 'Stop playing'));
   await line(phone).waitFor({ state: 'detached' });
+});
+
+it('makes way for the own voice, goes on after it, and ends when it is taken back from everybody', async () => {
+  const { server } = here;
+  const sent = await sendsVoiceNote(server, 'jonas', 'team');
+  const page = await here.newWindow({ ...desktop, hasTouch: true, permissions: ['microphone'] });
+  await comeOnTheChannel(page, server, 'amara');
+  await openConversation(page, 'Team chat');
+  await use(button(notes(page), 'Play'));
+  await use(button(page, 'Playing speed 1X'));
+  await use(page.getByRole('menuitemradio', { name: '0.5x Slow' }));
+  await button(line(page), 'Pause').waitFor();
+  const letGo = await hold(page);
+  await sees(page, 'You are speaking...');
+  await button(line(page), 'Play').waitFor();
+  await letGo();
+  await button(line(page), 'Pause').waitFor();
+  removes(server, 'jonas', sent);
+  await line(page).waitFor({ state: 'detached', timeout: 2000 });
 });
 
 it('closes the microphone and sends nothing after sliding away, leaving, and losing the permission', async () => {

@@ -2,8 +2,10 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
+import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import { getIt } from '../services.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
+import { ChatCache } from './ChatCache.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { followDeletions } from './followDeletions.ts';
@@ -34,6 +36,10 @@ export const chat: SubjectStart = {
     // Before the server's first answer, those without a name are those of the team that was known last.
     drafts: (visit) => void ChatDrafts.of(visit),
     deletions: followDeletions,
+    voiceNotes: (visit) =>
+      visit.add(
+        ChatCache.of(visit).deletions.subscribe((id) => VoicePlayback.instance.messageWasDeleted(id)),
+      ),
   },
 
   accountSettled: {

@@ -7,6 +7,7 @@ import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
+import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { getIt } from '../../services.ts';
@@ -194,7 +195,7 @@ export class ThreadLoading {
     this.failure.next(null);
     thread.update({ ...merged, dividerAt, anchor, loading: false });
 
-    for (const { id, deleted } of merged.messages) if (deleted) this.forgetItsVideo(id);
+    for (const { id, deleted } of merged.messages) if (deleted) this.forgetItsMedia(id);
     LivePlaceKeeper.of(thread.visit).follow(thread.inputs.conversation, merged.messages);
     // Old messages would pass for the latest later.
     if (anchor === null) ChatCache.of(thread.visit).write(thread.inputs.conversation, merged.messages);
@@ -217,10 +218,11 @@ export class ThreadLoading {
     if (isInView && this.hasLoaded && !isClosed) this.marks.sayItWasRead(messages);
   }
 
-  private forgetItsVideo(messageId: number): void {
+  private forgetItsMedia(messageId: number): void {
     if (this.takenBack.has(messageId)) return;
     this.takenBack.add(messageId);
     void KeptVideos.of(this.thread.visit).drop(messageId);
+    VoicePlayback.instance.messageWasDeleted(messageId);
   }
 
   /** By id, since older messages come into the list too: after old ones were shown, or when newer ones were deleted. */

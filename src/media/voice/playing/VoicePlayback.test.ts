@@ -169,6 +169,41 @@ describe('an open microphone', () => {
   });
 });
 
+describe('a note that is taken back from everybody', () => {
+  it('stops, and is passed over when its turn would come', async () => {
+    const { player, engine, told } = setUp();
+    await player.pressed(note(1), notes);
+    player.messageWasDeleted(2);
+    told();
+    engine.states.next('ended');
+    await settled();
+    expect(told()).toBe('open 3, speed 1, play');
+    player.messageWasDeleted(3);
+    await player.toggle();
+    expect([told(), player.state.value.queue]).toEqual(['dispose', []]);
+  });
+
+  it("is passed over by the phone's player, too", async () => {
+    const taken: number[] = [];
+    const engine = {
+      ...setUp().engine,
+      takesTheQueue: true,
+      moves: new Subject<number>(),
+      takeTheQueue: async (_, from) => void taken.push(from),
+    } satisfies QueueEngine;
+    const player = new VoicePlayback(() => engine);
+    await player.pressed(note(1), notes);
+    player.messageWasDeleted(2);
+    engine.moves.next(1);
+    await settled();
+    expect([taken, player.state.value.index]).toEqual([[0, 2], 2]);
+    await player.pressed(note(1), notes);
+    player.messageWasDeleted(3);
+    engine.moves.next(2);
+    expect(player.state.value.queue).toEqual([]);
+  });
+});
+
 it("does not take one server's note for another's with the same id", async () => {
   const { player, told } = setUp();
   await player.pressed(note(3), notes);

@@ -39,6 +39,8 @@ export class VoicePlayback {
   private mustStartAnew = false;
   /** Runs until the note sounds or is paused. The phone's player has no word for a note that it can't load. */
   private deadline: ReturnType<typeof setTimeout> | undefined;
+  /** Those of the queue that were taken back since it was made. */
+  private readonly takenBack = new Set<number>();
   /** Until it closes, the note waits for an open microphone. */
   private goingOn = Subscription.EMPTY;
 
@@ -96,6 +98,13 @@ export class VoicePlayback {
     this.following.unsubscribe();
   }
 
+  /** Taken back from everybody, it is heard no more, be it now or when its turn comes. */
+  messageWasDeleted(messageId: number): void {
+    const now = this.state.value;
+    if (currentOf(now)?.id === messageId) this.close();
+    else if (now.queue.some(({ id }) => id === messageId)) this.takenBack.add(messageId);
+  }
+
   /** The phone's player may still be playing what an earlier page gave it. */
   async pickUpWhatIsPlaying(): Promise<void> {
     const visit = AccountVisit.current.value;
@@ -139,7 +148,7 @@ export class VoicePlayback {
     this.starting = null;
     this.mustStartAnew = false;
     this.update({ playing: true, loading: false });
-    const next = queue[index + 1];
+    const next = queue[this.nextFrom(index + 1)];
     if (next && !engine.takesTheQueue) engine.fetchAhead(next);
   }
 
@@ -206,6 +215,7 @@ export class VoicePlayback {
   private release(engine: VoiceEngine): void {
     this.breakOffTheStart();
     this.mustStartAnew = false;
+    this.takenBack.clear();
     this.engine = null;
     this.update(closed);
     engine.dispose();
@@ -233,17 +243,26 @@ export class VoicePlayback {
 
   private movedTo(index: number): void {
     const now = this.state.value;
+    const next = this.nextFrom(index);
     if (index < 0) this.close();
-    else if (now.queue[index] && index !== now.index) this.update({ ...freshNote, index });
+    else if (!now.queue[index] || index === now.index) return;
+    else if (next === index) this.update({ ...freshNote, index });
+    else if (next > index) void this.start(next);
+    else this.close();
   }
 
   private finishTheNote(): void {
-    const { queue, index } = this.state.value;
-    if (queue[index + 1]) void this.start(index + 1);
+    const next = this.nextFrom(this.state.value.index + 1);
+    if (next >= 0) void this.start(next);
     else {
       this.pause();
       this.seekTo(0);
     }
+  }
+
+  /** Below 0 for none. */
+  private nextFrom(index: number): number {
+    return this.state.value.queue.findIndex(({ id }, at) => at >= index && !this.takenBack.has(id));
   }
 
   private update(change: Partial<Playback>): void {
