@@ -106,6 +106,38 @@ it.each([
   expect(told()).toEqual([...words, ...words]);
 });
 
+it('gives up one that never arrived after two looks, a minute apart, and tells nobody that it may go on', async () => {
+  const at = () => new Date(Date.now() - 3_600_000).toISOString();
+  chat.answer = (path) =>
+    answerWith(path === 'history' ? { messages: [{ id: 1, at: at() }] } : { sharing: true });
+  share(team, 0, 900);
+  await vi.advanceTimersByTimeAsync(60_000);
+  // A slow server may still take it.
+  expect([keeper.isSharing, chat.asked.length]).toEqual([true, 1]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([keeper.isSharing, chat.asked.length]).toEqual([false, 2]);
+  expect(await keeper.end()).toMatchObject({ kind: 'ok' });
+});
+
+it.each<[string, ConversationId, string[]]>([
+  ['nothing where another one runs in that conversation', team, []],
+  [
+    'no more than that where one runs elsewhere',
+    { scope: 'branch' },
+    ['You no longer share where you are in one of your conversations.'],
+  ],
+])('says of a share that was cut off and never arrived %s', async (_, other, words) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockReset();
+  keeper.begin(team, 900, 'a');
+  share(other, 5, 3600);
+  chat.answer = (path) => answerWith(path === 'history' ? { messages: [] } : { sharing: true });
+  await chat.killThePage();
+  keeper = LivePlaceKeeper.of(chat.visit);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(warning.mock.calls.map(([text]) => text)).toEqual(words);
+  expect(await keeper.end()).toMatchObject({ kind: 'ok' });
+});
+
 it('follows on a share that somebody began again after they had ended it', async () => {
   const first = keeper.begin(team, 900, 'a');
   await keeper.end(team);

@@ -20,7 +20,18 @@ import { CustomerChatService } from './CustomerChatService.ts';
 import { SecondTries } from './SecondTries.ts';
 import { storedJson } from './storedJson.ts';
 
+/**
+ * `sending`: no answer has come. `cutOff`: its page was killed before that. `lost`: the server may have it, and hasn't
+ * named its message. `missed`: the conversation didn't list it either. `lookedFor`: it is being looked for, or may lie
+ * further back than the list. Else the id of its message.
+ */
+type Progress = 'sending' | 'cutOff' | 'lost' | 'missed' | 'lookedFor' | number;
+
 interface Share {
+  /** How far it has come. */
+  progress: Progress;
+  /** Null for one that was stored with its message. */
+  readonly conversation: ConversationId | null;
   readonly conversationKey: string;
   /** Under which it was sent. All its tries have the same, and come to one message. */
   readonly clientKey: string;
@@ -34,11 +45,7 @@ interface Share {
 const reportedEvery = 10_000;
 const minute = 60_000;
 
-/** By the id of their message, and those without one. */
-interface Shares {
-  readonly named: Map<number, Share>;
-  readonly unnamed: Map<Share, ConversationId>;
-}
+const isNamed = (share: Share): share is Share & { progress: number } => typeof share.progress === 'number';
 
 const keyFor = (scopeId: string) => CustomerAccountScope.scopedKey('chat_live_places', scopeId);
 
@@ -55,14 +62,8 @@ export class LivePlaceKeeper {
   readonly isRefused = new BehaviorSubject(false);
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
-  /** By the id of their message. */
-  private readonly shares: Map<number, Share>;
-  /** Those that are being sent, and that the server took, or may have taken, without naming their message. */
-  private readonly unnamed: Map<Share, ConversationId>;
-  /** Those of them that the server may have, and that nobody has looked for yet. */
-  private readonly lost: Set<Share>;
-  /** Those of them whose page was killed before their answer came. */
-  private readonly cutOff: ReadonlySet<Share>;
+  /** Each try to send one is a share of its own, until the server has named the message of any. */
+  private readonly shares: Set<Share>;
   /** The last place that went out for each, or is on its way. */
   private readonly told = new WeakMap<Share, PositionFix>();
 
@@ -70,11 +71,7 @@ export class LivePlaceKeeper {
     this.visit = visit;
     this.service = new CustomerChatService(visit);
     // It goes on with what was shared when the app was last left.
-    const { named, unnamed } = readShares(visit.scopeId);
-    this.shares = named;
-    this.unnamed = unnamed;
-    this.lost = new Set(unnamed.keys());
-    this.cutOff = new Set(unnamed.keys());
+    this.shares = readShares(visit.scopeId);
     visit.add(interval(reportedEvery).subscribe(() => this.lookAfterThem()));
     visit.add(ChatCache.of(visit).deletions.subscribe((id) => this.endedByItself(id)));
     void this.report();
@@ -84,7 +81,7 @@ export class LivePlaceKeeper {
   static async forget(scopeId: string): Promise<void> {
     if (!prefs().hasKey(keyFor(scopeId))) return;
     const shares = readShares(scopeId);
-    for (const share of [...shares.named.values(), ...shares.unnamed.keys()]) share.isOver = true;
+    for (const share of shares) share.isOver = true;
     await writeShares(scopeId, shares);
   }
 
@@ -95,9 +92,16 @@ export class LivePlaceKeeper {
 
   /** The message of each share that runs, and until when. */
   get running(): { messageId: number; until: number }[] {
-    return [...this.shares].flatMap(([messageId, { until, isOver }]) =>
-      isOver ? [] : [{ messageId, until }],
-    );
+    const running = this.named.filter(({ isOver }) => !isOver);
+    return running.map(({ progress: messageId, until }) => ({ messageId, until }));
+  }
+
+  private get named() {
+    return [...this.shares].filter(isNamed);
+  }
+
+  private get unnamed(): Share[] {
+    return [...this.shares].filter((share) => !isNamed(share));
   }
 
   /** A conversation shows the person's shares from all their devices. One that it doesn't list goes on. */
@@ -106,7 +110,7 @@ export class LivePlaceKeeper {
       if (deleted) this.endedByItself(id);
       if (deleted || !mine || !liveLocation) continue;
       if (!liveLocation.sharing) this.hasEnded(id);
-      else if (!this.shares.has(id)) this.name(id, keyOf(conversation), liveLocation.secondsLeft);
+      else if (!this.withId(id)) this.name(id, keyOf(conversation), liveLocation.secondsLeft);
     }
   }
 
@@ -116,39 +120,41 @@ export class LivePlaceKeeper {
     this.isRefused.next(false);
     const isIt = (one: Share) => one.clientKey === clientKey;
     // An earlier try whose answer was lost has been found since.
-    const running = [...this.shares.values()].find((one) => isIt(one) && !one.isOver);
+    const running = this.named.find((one) => isIt(one) && !one.isOver);
     if (running) return running;
     // Whoever shares it again wants it to go on.
-    for (const one of this.unnamed.keys()) one.isOver &&= !isIt(one);
+    for (const one of this.unnamed) one.isOver &&= !isIt(one);
     const share: Share = {
+      progress: 'sending',
+      conversation,
       conversationKey: keyOf(conversation),
       clientKey,
       since: Date.now(),
       until: Date.now() + forSeconds * 1000,
       isOver: false,
     };
-    this.unnamed.set(share, conversation);
+    this.shares.add(share);
     this.save();
     return share;
   }
 
   /** `messageId` is 0 where the server named none or its answer was lost, and null where it took none. */
   sent(share: Share, messageId: number | null): void {
-    if (messageId === 0) this.lost.add(share);
     // The conversation may have listed it meanwhile.
-    else if (this.unnamed.delete(share)) this.nowKnown(messageId, share);
+    if (isNamed(share) || !this.shares.has(share)) return;
+    if (messageId === 0) share.progress = 'lost';
+    else if (messageId === null) this.drop(share);
+    else this.nowKnown(messageId, share);
   }
 
   /** For good, there or everywhere: the server is told until it takes that, also when the account comes back. */
   async end(conversation?: ConversationId): Promise<ChatResult> {
     // It can be told of those only once they are found.
     const maySomeGoOn = this.mayRunUnnamed(conversation);
-    const shares = [...this.unnamed.keys(), ...this.shares.values()].filter(
-      (share) => !share.isOver && isIn(share, conversation),
-    );
+    const shares = [...this.shares].filter((share) => !share.isOver && isIn(share, conversation));
     for (const share of shares) {
       share.isOver = true;
-      if (!this.unnamed.has(share)) this.nextIsANewOne(share);
+      if (isNamed(share)) this.nextIsANewOne(share);
     }
     if (shares.length > 0) this.save();
     const result = await this.stopAll(conversation);
@@ -164,19 +170,19 @@ export class LivePlaceKeeper {
 
   /** All of the account, or those in one conversation. */
   stopAll(conversation?: ConversationId): Promise<ChatResult> {
-    const shares = [...this.shares].filter(([, share]) => isIn(share, conversation));
-    return this.stop(shares.map(([messageId]) => messageId));
+    const shares = this.named.filter((share) => isIn(share, conversation));
+    return this.stop(shares.map(({ progress: messageId }) => messageId));
   }
 
   private mayRunUnnamed(conversation?: ConversationId): boolean {
-    return [...this.unnamed.keys()].some(
+    return this.unnamed.some(
       (share) => !share.isOver && isIn(share, conversation) && timeUntil(share.until) > 0,
     );
   }
 
   /** An unnamed one is known by where it is, and when it ends. */
   private name(messageId: number, conversationKey: string, secondsLeft: number): void {
-    const share = [...this.unnamed.keys()].find(
+    const share = this.unnamed.find(
       (one) =>
         one.conversationKey === conversationKey &&
         Math.abs(timeUntil(one.until) - secondsLeft * 1000) < minute,
@@ -184,11 +190,20 @@ export class LivePlaceKeeper {
     if (share) this.nowKnown(messageId, share);
   }
 
-  private nowKnown(messageId: number | null, share: Share): void {
-    if (messageId !== null) {
-      this.shares.set(messageId, share);
-      for (const one of this.unnamed.keys()) if (one.clientKey === share.clientKey) this.unnamed.delete(one);
-    }
+  private nowKnown(messageId: number, share: Share): void {
+    const tries = this.unnamed.filter(({ clientKey }) => clientKey === share.clientKey);
+    for (const one of [...tries, this.withId(messageId)]) if (one) this.shares.delete(one);
+    share.progress = messageId;
+    this.shares.add(share);
+    this.save();
+  }
+
+  private withId(messageId: number): Share | undefined {
+    return this.named.find(({ progress }) => progress === messageId);
+  }
+
+  private drop(share: Share): void {
+    this.shares.delete(share);
     this.save();
   }
 
@@ -199,10 +214,9 @@ export class LivePlaceKeeper {
   }
 
   private hasEnded(messageId: number): void {
-    const share = this.shares.get(messageId);
+    const share = this.withId(messageId);
     if (!share) return;
-    this.shares.delete(messageId);
-    this.save();
+    this.drop(share);
     this.nextIsANewOne(share);
   }
 
@@ -213,52 +227,54 @@ export class LivePlaceKeeper {
 
   private save(): void {
     this.changes.countUp();
-    if (!this.visit.isOver)
-      void writeShares(this.visit.scopeId, { named: this.shares, unnamed: this.unnamed });
+    if (!this.visit.isOver) void writeShares(this.visit.scopeId, this.shares);
   }
 
   private tellWhatIsOver(): void {
-    for (const [messageId, { until, isOver }] of this.shares) {
+    for (const { progress: messageId, until, isOver } of this.named) {
       if (isOver && timeUntil(until) <= 0) this.hasEnded(messageId);
       else if (isOver) void this.stopOne(messageId);
     }
   }
 
   /** They may have left the conversation, which would list it. */
-  private async lookFor(share: Share): Promise<void> {
-    const conversation = this.unnamed.get(share);
-    this.lost.delete(share);
-    if (!conversation) return;
+  private async lookFor(share: Share, conversation: ConversationId): Promise<void> {
+    const before = share.progress;
+    share.progress = 'lookedFor';
     const result = await this.service.history(conversation, { peek: true });
+    if (result.kind === 'ok') this.follow(conversation, result.value);
+    if (!this.shares.has(share) || isNamed(share)) return;
     if (result.kind === 'ok') {
-      this.follow(conversation, result.value);
-      if (this.cutOff.has(share) && this.unnamed.delete(share)) this.isMissing(share, result.value[0]);
-      return;
+      const oldest = result.value[0]?.at;
+      const mayLieFurtherBack = oldest ? ServerClock.here(oldest).getTime() > share.since : false;
+      if (before === 'cutOff') return this.neverCame(share, conversation, mayLieFurtherBack);
+      if (mayLieFurtherBack) return;
+      if (before === 'missed') return this.drop(share);
     }
-    // The right to read may come back, and until then nobody can follow them. That is no matter of seconds.
-    if (result.kind === 'refused') await pause(minute, this.visit.signal);
-    if (timeUntil(share.until) > 0) this.lost.add(share);
+    // A slow server may still take it, or the right to read come back. That is no matter of seconds.
+    if (result.kind === 'ok' || result.kind === 'refused') await pause(minute, this.visit.signal);
+    if (!isNamed(share)) share.progress = result.kind === 'ok' ? 'missed' : before;
   }
 
-  /**
-   * The latest messages, which begin with `oldest`, don't have it. It stays stored until they have read that: this page may
-   * be killed, too.
-   */
-  private isMissing(share: Share, oldest: ChatMessage | undefined): void {
-    if (share.isOver || this.visit.isOver) return void this.save();
+  /** It stays stored until they have read that: this page may be killed, too. */
+  private neverCame(share: Share, conversation: ConversationId, mayLieFurtherBack: boolean): void {
+    this.shares.delete(share);
+    const isFollowedThere = this.named.some((one) => !one.isOver && isIn(one, conversation));
+    if (share.isOver || isFollowedThere || this.visit.isOver) return void this.save();
     this.changes.countUp();
-    const mayLieFurtherBack = oldest?.at && ServerClock.here(oldest.at).getTime() > share.since;
     const news = { isKnown: () => false, wasSeen: () => this.save() };
-    AppNotifications.instance.warning(
-      t(mayLieFurtherBack ? 'chat.livePlacesMayGoOn' : 'chat.livePlaceNeverArrived'),
-      { news },
-    );
+    const noMore = this.running.length > 0 ? 'chat.livePlaceEnded' : 'chat.livePlaceNeverArrived';
+    AppNotifications.instance.warning(t(mayLieFurtherBack ? 'chat.livePlacesMayGoOn' : noMore), { news });
   }
 
   /** A search for the position that takes long doesn't hold back the next. */
   private lookAfterThem(): void {
     this.tellWhatIsOver();
-    for (const share of this.lost) void this.lookFor(share);
+    for (const share of this.unnamed) {
+      const { progress, conversation, until } = share;
+      const isToBeLookedFor = progress !== 'sending' && progress !== 'lookedFor' && timeUntil(until) > 0;
+      if (conversation && isToBeLookedFor) void this.lookFor(share, conversation);
+    }
     void this.report();
   }
 
@@ -266,8 +282,9 @@ export class LivePlaceKeeper {
     if (this.running.length === 0) return;
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
-    for (const [messageId, share] of this.shares) {
-      if (share.isOver) continue;
+    for (const share of this.named) {
+      const { progress: messageId, isOver } = share;
+      if (isOver) continue;
       void this.goesOn(messageId, share, fix).then((goesOn) => {
         // Far from any network, the position is not searched for all day.
         if (!(goesOn ?? timeUntil(share.until) > 0)) this.endedByItself(messageId);
@@ -300,36 +317,34 @@ export class LivePlaceKeeper {
 const isIn = ({ conversationKey }: Share, conversation?: ConversationId): boolean =>
   !conversation || conversationKey === keyOf(conversation);
 
-function readShares(scopeId: string): Shares {
+function readShares(scopeId: string): Set<Share> {
   const { unnamed, ...named } = readObject(storedJson(keyFor(scopeId))) ?? {};
-  return {
-    named: new Map(
-      Object.entries(named).flatMap(([messageId, value]) => {
-        const share = readShare(value);
-        return share ? [[Number(messageId), share]] : [];
-      }),
-    ),
-    unnamed: new Map(
-      readList(unnamed).flatMap((value) => {
-        const [share, conversation] = [readShare(value), readConversationId(readObject(value)?.conversation)];
-        return share && conversation && timeUntil(share.until) > 0 ? [[share, conversation]] : [];
-      }),
-    ),
-  };
+  return new Set([
+    ...Object.entries(named).flatMap(([messageId, value]) => readShare(value, Number(messageId)) ?? []),
+    ...readList(unnamed)
+      .flatMap((value) => readShare(value, 'cutOff') ?? [])
+      .filter(({ conversation, until }) => conversation && timeUntil(until) > 0),
+  ]);
 }
 
-function readShare(value: unknown): Share | null {
+function readShare(value: unknown, progress: Progress): Share | null {
   const json = readObject(value);
   const conversationKey = readText(json?.conversationKey);
   const [since, until] = [readInt(json?.since) ?? 0, readInt(json?.until) ?? 0];
   if (!conversationKey) return null;
+  const conversation = readConversationId(json?.conversation);
   // Earlier versions stored none.
   const clientKey = readText(json?.clientKey) ?? crypto.randomUUID();
-  return { conversationKey, clientKey, since, until, isOver: json?.isOver === true };
+  return { progress, conversation, conversationKey, clientKey, since, until, isOver: json?.isOver === true };
 }
 
-function writeShares(scopeId: string, { named, unnamed }: Shares): Promise<void> {
-  const unnamedOnes = [...unnamed].map(([share, conversation]) => ({ ...share, conversation }));
-  const json = JSON.stringify({ ...Object.fromEntries(named), unnamed: unnamedOnes });
-  return prefs().setStringValue(keyFor(scopeId), json);
+/** By the id of their message, and a list of those without one. */
+function writeShares(scopeId: string, shares: Iterable<Share>): Promise<void> {
+  const named: Record<number, object> = {};
+  const unnamed: object[] = [];
+  for (const { progress, conversation, ...share } of shares) {
+    if (typeof progress === 'number') named[progress] = share;
+    else unnamed.push({ ...share, conversation });
+  }
+  return prefs().setStringValue(keyFor(scopeId), JSON.stringify({ ...named, unnamed }));
 }
