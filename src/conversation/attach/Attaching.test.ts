@@ -1,3 +1,4 @@
+import { firstValueFrom, Subject } from 'rxjs';
 import { describe, expect, it, vi } from 'vitest';
 import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -18,6 +19,7 @@ import { readPeerCard } from '../../messages/PeerCard.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { Outbox } from '../composer/Outbox.ts';
 import type { ChatThread, ThreadInputs } from '../thread/ChatThread.ts';
 import { answered, threadsInTest } from '../thread/threadsInTest.fixture.ts';
 import type { Attaching } from './Attaching.ts';
@@ -323,16 +325,14 @@ it('keeps a live place moving although the conversation was left before the answ
 it('moves no live place for somebody who was blocked before the answer', async () => {
   const { attaching, thread, service } = await opened({ conversation: { scope: 'private', peer: 12 } });
   const place = { latitude: 47, longitude: 11 };
-  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'ok', value: 7 });
+  vi.spyOn(service, 'sendKind').mockImplementation(async () => {
+    BlockedUsers.of(thread.visit).letNobodyFollow([12]);
+    return { kind: 'ok', value: 7 };
+  });
   new LocationInTest().now = place;
   const reports = vi.spyOn(service, 'stillSharing');
   const ends = vi.spyOn(service, 'stopSharing').mockResolvedValue({ kind: 'ok', value: undefined });
-  const going = attaching.sendPicked({
-    kind: 'place',
-    place: { ...place, forSeconds: 900, isPicked: false },
-  });
-  BlockedUsers.of(thread.visit).letNobodyFollow([12]);
-  await going;
+  await attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900, isPicked: false } });
   await vi.advanceTimersByTimeAsync(10_000);
   expect([reports.mock.calls, ends.mock.calls]).toEqual([[], [[7]]]);
 });
@@ -402,6 +402,21 @@ it('begins a new live place after one that was stopped, though the answer to tha
   await attaching.sendPicked({ kind: 'place', place });
   const [first, next] = sends.mock.calls.map(([, { clientKey }]) => clientKey);
   expect(next).not.toBe(first);
+});
+
+it('sends no live place that was ended before it left, as for somebody who was blocked', async () => {
+  const { attaching, service, thread } = await opened({ conversation: { scope: 'private', peer: 2 } });
+  const sends = vi.spyOn(service, 'sendKind');
+  const linesBefore = new Subject<undefined>();
+  vi.spyOn(Outbox.prototype, 'sendWhatWaits').mockReturnValue(firstValueFrom(linesBefore));
+  vi.spyOn(service, 'block').mockResolvedValue({ kind: 'ok', value: undefined });
+  const place = { latitude: 47, longitude: 11, forSeconds: 900, isPicked: false };
+  const sending = attaching.sendPicked({ kind: 'place', place });
+  await BlockedUsers.of(thread.visit).block(2);
+  linesBefore.next(undefined);
+  await sending;
+  expect([sends.mock.calls, thread.writing.state.value.error]).toEqual([[], null]);
+  expect(LivePlaceKeeper.of(thread.visit).isSharing).toBe(false);
 });
 
 describe('what may have arrived is not said to be missing after a second try without a network', () => {

@@ -1,5 +1,5 @@
 import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
-import { mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
+import { type ChatResult, mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
@@ -60,7 +60,10 @@ async function send(
         const { forSeconds } = outgoing;
         const share = forSeconds ? livePlaces.begin(conversation, forSeconds, clientKey) : null;
         await linesBefore;
-        const result = await thread.chat.sendKind(conversation, { ...outgoing, clientKey });
+        // They may have ended it before it left, or blocked whom it was for.
+        const result: ChatResult<number> = share?.isOver
+          ? { kind: 'dropped' }
+          : await thread.chat.sendKind(conversation, { ...outgoing, clientKey });
         // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
         // may have it all the same.
         if (share) livePlaces.sent(share, mayHaveArrived(result) ? 0 : valueOrNull(result));
