@@ -3,6 +3,7 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
 import { pass, speechInTest } from '../../speech/SpeechInTest.fixture.ts';
+import { ANoticeThatWasStopped } from '../ANoticeThatWasStopped.ts';
 import { aNotice } from '../aNotice.fixture.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
@@ -73,4 +74,25 @@ it('reads what the person listens to, and what they may not silence', async () =
   await settings.setEnabled(false);
   await AppPermissions.store(store, { silence_system_messages: false });
   expect(await come()).toEqual(['Channel notice. Storm.']);
+});
+
+it('reads the others where the first one was stopped before its turn', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  const store = await signedInPrefs();
+  const { air, heard, tts } = speechInTest(store);
+  const notices = ['Gate', 'Storm', 'Lunch'].map((title, at) =>
+    aNotice({ title, uniqueId: `notice-${at + 1}`, speakRequested: true }),
+  );
+  air.hold('call', 'microphoneOpen');
+  void readTheNoticesOut(notices, tts, new SaidMarks(store, 'own'));
+  await pass();
+  for (const id of ['notice-1', 'notice-2']) {
+    ANoticeThatWasStopped.heard(id);
+    void tts.noticeWasStopped(id);
+  }
+  await pass();
+  air.hold('call', null);
+  await pass(5000);
+  expect(heard).toEqual(['Channel notice. Lunch.']);
 });

@@ -5,6 +5,7 @@ import { serverSpeechPath } from '../../speech/engine/server/serverSpeechPath.ts
 import { noticeReadOnceKey } from '../../speech/noticeReadOnceKey.ts';
 import type { SaidMarks } from '../../speech/SaidMarks.ts';
 import type { TtsService } from '../../speech/TtsService.ts';
+import { ANoticeThatWasStopped } from '../ANoticeThatWasStopped.ts';
 import { bodyRepeatsTitle } from '../bodyRepeatsTitle.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 
@@ -23,6 +24,7 @@ export async function readTheNoticesOut(
     (notice) =>
       notice.speakRequested &&
       speech.readsNoticesOf(isOfASystem(notice)) &&
+      !ANoticeThatWasStopped.wasStopped(notice.uniqueId) &&
       !marks.alreadySaid(noticeReadOnceKey(notice.uniqueId)),
   );
   const [first] = unheard;
@@ -38,6 +40,8 @@ export async function readTheNoticesOut(
       serverSpeech: serverSpeechPath(number, first.serverSpeech, 'news'),
     },
   );
+  // It took the sentence with it that told of the others.
+  if (ANoticeThatWasStopped.wasStopped(first.uniqueId)) await readTheNoticesOut(unheard, speech, marks);
 }
 
 const isOfASystem = ({ systemName }: NoticeItemEntity) => systemName !== null;
