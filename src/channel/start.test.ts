@@ -6,6 +6,7 @@ import { AppPermissionsController } from '../account/rights/AppPermissionsContro
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { aQuietChannel } from './bloc/aQuietChannel.fixture.ts';
+import { ChannelListBloc, notReadYet } from './bloc/ChannelListBloc.ts';
 import { joinedChannelId } from './joinedChannelId.ts';
 import { noSocketRepository } from './noSocketRepository.fixture.ts';
 import { SocketRepository } from './SocketRepository.ts';
@@ -27,8 +28,19 @@ async function mayLoseRights() {
   });
   channel.atStart?.lostRights?.({ store, running } as never);
   AppPermissionsController.instance.start(async () => null, store);
-  return { store, bloc };
+  return { store, bloc, running };
 }
+
+it('the phone’s notice says at once when whoever is on a channel may only listen there by now', async () => {
+  const { store, bloc, running } = await mayLoseRights();
+  const list = new ChannelListBloc({ execute: vi.fn() }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  channel.atStart?.rightToTalk?.({ store, running } as never);
+  const notice = vi.spyOn(bloc, 'showOnTheNotice');
+  await AppPermissions.store(store, { ptt: false });
+  list.state.next({ ...notReadYet });
+  expect(notice).toHaveBeenCalledTimes(2);
+});
 
 it('whoever talks by a headset is told when they may not talk any more', async () => {
   const { store, bloc } = await mayLoseRights();

@@ -1,4 +1,4 @@
-import { skip } from 'rxjs';
+import { merge, skip } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
@@ -86,6 +86,11 @@ export const channel: SubjectStart = {
       permissions.stopWhenLost('whisper', () => getIt.get(SocketRepository).endPttWhispering());
       permissions.stopWhenLost('channel_join', leaveWhatIsClosed);
       running.add(ownSosIsOver(ownSos).subscribe(leaveWhatIsClosed));
+    },
+    /** The phone's notice says whether they may talk. */
+    rightToTalk({ running }) {
+      const rights = merge(AppPermissions.changes, getIt.get(ChannelListBloc).state);
+      running.add(rights.subscribe(() => getIt.get(SocketBloc).showOnTheNotice()));
     },
     network({ running }) {
       running.add(() => NetworkChangeWatch.instance.stop());

@@ -1,11 +1,11 @@
 import { combineLatest, filter, fromEvent, merge, type Observable, Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { mayTalkHere } from '../channel/list/mayTalkHere.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { aKeyIsRefused } from '../talk/aKeyIsRefused.ts';
-import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { talkKey } from './chosenKeys.ts';
@@ -61,6 +61,7 @@ export class HotkeyController {
   private letGo(): void {
     this.held = null;
     this.hold.end();
+    aKeyIsRefused.next(false);
   }
 
   /** Also one that it began while the app was away. */
@@ -74,7 +75,11 @@ export class HotkeyController {
     return HardwareKeys.events.subscribe((event) => {
       if (!talkKey.isOnThePhone(this.services.store, event)) return;
       const { isOn } = this.hold;
-      if (event.isDown && event.repeat === 0) this.hold.down('key', 'phone');
+      if (event.isDown && event.repeat === 0) {
+        if (mayTalkHere(this.services.store)) this.hold.down('key', 'phone');
+        // Whoever holds it may not be looking: they are told aloud.
+        else this.start();
+      }
       if (event.isDown) return;
       this.hold.up('key', 'phone');
       // It may have gone down while the app was away: the phone's service told of that.

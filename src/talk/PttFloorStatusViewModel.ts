@@ -124,7 +124,8 @@ function wordsFor(now: TalkSituation): Words {
   if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const wasGivenUp = PttFloorControlState.wasGivenUp(floor);
-  const words = wasGivenUp ? available : byStatus[floor.status];
+  const isAListenersPress = floor.status === 'denied' && !mayTalk;
+  const words = wasGivenUp || isAListenersPress ? available : byStatus[floor.status];
   if (floor.status === 'granted' || (words === available && mayTalk)) {
     if (!microphoneWorks) return noMicrophone;
     if (voiceWay === 'refused') return noVoice;

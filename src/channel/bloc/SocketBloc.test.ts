@@ -153,10 +153,11 @@ describe('joining', () => {
   });
 
   it('says there, too, who calls for help on a channel whose floor is free, and when that is over', async () => {
-    const { service, join } = await person();
+    const { service, session, join } = await person();
     const notice: string[] = [];
     vi.spyOn(phone, 'updateStatus').mockImplementation((status) => void notice.push(status));
     await join();
+    session.microphoneWorks.next(true);
     const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada' };
     service.tell('ptt-start-sos', ada);
     // Somebody else has spoken meanwhile.

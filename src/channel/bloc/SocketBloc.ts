@@ -91,6 +91,8 @@ export class SocketBloc {
         session.whisperToMe,
         session.whisperingTo,
         this.sosCalls,
+        session.microphoneWorks,
+        session.voiceWay,
         AudioRouteController.instance.changes,
       ).subscribe(() => this.showOnTheNotice()),
     ]) {
@@ -385,7 +387,7 @@ export class SocketBloc {
   /** On the way to a channel, nobody can talk there yet. */
   private get noticeLine(): string {
     if (this.channelLink.value === 'onTheChannel')
-      return floorNotificationLine(this.floor.value, this.session);
+      return floorNotificationLine(this.floor.value, this.session, this.store);
     return NoticeWords.text('notice.onChannel.reconnecting');
   }
 

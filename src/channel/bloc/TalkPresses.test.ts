@@ -29,7 +29,12 @@ const soon = () => new Promise(setImmediate);
 /** Somebody on the channel "harbour", and what their presses come to: asking for the floor, and giving it back. */
 async function onTheChannel(stored: StoredInTest = {}) {
   const store = await memoryPrefs();
-  await storeAll(store, { room_name: 'harbour', display_name: 'Kim', ...stored });
+  await storeAll(store, {
+    active_server_id: 'local_mock',
+    room_name: 'harbour',
+    display_name: 'Kim',
+    ...stored,
+  });
   const did: string[] = [];
   const session = {
     ...noSocketRepository,
@@ -436,7 +441,8 @@ describe('the sound of a press', () => {
   });
 });
 
-it('tells on the phone’s notice who is talking', () => {
+it('tells on the phone’s notice who is talking', async () => {
+  const { store } = await onTheChannel();
   sessionHooks.fill({
     nameOver: (id, given) => (id === 's-ada' ? 'Ada Lovelace' : noSessionHooks.nameOver(id, given)),
   });
@@ -450,7 +456,7 @@ it('tells on the phone’s notice who is talking', () => {
     floor({ status: 'reconnecting' }),
     mine('denied'),
   ];
-  expect(news.map((floor) => floorNotificationLine(floor, noSocketRepository))).toEqual([
+  expect(news.map((floor) => floorNotificationLine(floor, noSocketRepository, store))).toEqual([
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',
@@ -464,19 +470,18 @@ it('tells on the phone’s notice who is talking', () => {
     ...noSocketRepository,
     whisperToMe: new BehaviorSubject<WhisperModel | null>(whisper),
   };
-  expect([mine('granted'), floor({})].map((floor) => floorNotificationLine(floor, whisperedTo))).toEqual([
-    "You're talking.",
-    'Ada Lovelace is whispering to you. Only you can hear it.',
-  ]);
+  expect(
+    [mine('granted'), floor({})].map((floor) => floorNotificationLine(floor, whisperedTo, store)),
+  ).toEqual(["You're talking.", 'Ada Lovelace is whispering to you. Only you can hear it.']);
   const whispering = { ...whisperedTo, whisperingTo: new BehaviorSubject<string | null>('s-ada') };
-  expect(floorNotificationLine(floor({}), whispering)).toBe(
+  expect(floorNotificationLine(floor({}), whispering, store)).toBe(
     "You're whispering to Ada Lovelace. Only they can hear you.",
   );
   const cut = (speakerOutputMuted: boolean) =>
     Object.assign(AudioRouteController.instance, { speakerOutputMuted });
   cut(true);
   onTestFinished(() => void cut(false));
-  expect(floorNotificationLine(floor({}), whisperedTo)).toBe(
+  expect(floorNotificationLine(floor({}), whisperedTo, store)).toBe(
     'Ada Lovelace is whispering to you. You cannot hear it: your phone speaker is cut.',
   );
 });

@@ -1,6 +1,8 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { AnyTextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { mayTalkHere } from '../list/mayTalkHere.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SentName } from '../records/SentName.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
@@ -9,7 +11,11 @@ import { sessionHooks } from '../session/SessionHooks.ts';
 /** What the phone's notice says while a channel is open: whom this person hears, and who hears them. */
 export function floorNotificationLine(
   floor: PttFloorControlState,
-  session: Pick<SocketRepository, 'whisperToMe' | 'whisperingTo' | 'participants' | 'colleaguesSos'>,
+  session: Pick<
+    SocketRepository,
+    'whisperToMe' | 'whisperingTo' | 'participants' | 'colleaguesSos' | 'microphoneWorks' | 'voiceWay'
+  >,
+  store: SharedPrefsStorageService,
 ): string {
   const { status, local, holderSocketId, name } = floor;
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
@@ -31,6 +37,9 @@ export function floorNotificationLine(
   // Some services give a call for help no floor, or don't say so, and it is heard all the same.
   const [caller] = session.colleaguesSos;
   if (caller) return told('notice.sos.title', caller.socketId, caller.name);
+  if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
+  if (!session.microphoneWorks.value) return NoticeWords.text('ptt.noMicrophone');
+  if (session.voiceWay.value === 'refused') return NoticeWords.text('ptt.noVoice');
   return NoticeWords.text('notice.onChannel.ready');
 }
 

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { channelToMoveToWhenTakenOff } from './channelToMoveToWhenTakenOff.ts';
-import { mayTalkOnJoinedChannel, mayWhisperOnJoinedChannel } from './joinedChannelRights.ts';
+import { mayWhisperOnJoinedChannel } from './joinedChannelRights.ts';
+import { mayTalkHere } from './mayTalkHere.ts';
 
 const channel = (channel_id: string, name: string, can_speak: boolean, can_whisper = can_speak) => ({
   channel_id,
@@ -21,14 +22,14 @@ async function rights(channels: object[] | null, stored: StoredInTest = {}) {
     customer_channel_cache: channels ? JSON.stringify({ policy_revision: 1, channels }) : 'nonsense',
     ...stored,
   });
-  return [mayTalkOnJoinedChannel(store), mayWhisperOnJoinedChannel(store)];
+  return [mayTalkHere(store), mayWhisperOnJoinedChannel(store)];
 }
 
 it.each([
   ['the channel allows both', [channel('harbour', 'Harbour', true)], {}, [true, true]],
   ['it allows listening only', [channel('harbour', 'Harbour', false)], {}, [false, false]],
   ['it allows whispers only', [channel('harbour', 'Harbour', false, true)], {}, [false, true]],
-  ['nobody knows the channel', [channel('gate', 'Gate', false)], {}, [true, true]],
+  ['their list has lost the channel', [channel('gate', 'Gate', false)], {}, [false, true]],
   ['the list is damaged', null, {}, [true, true]],
   ['they are on no channel', [channel('harbour', 'Harbour', true)], { room_name: ' ' }, [false, false]],
   [

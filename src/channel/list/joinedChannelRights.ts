@@ -1,21 +1,12 @@
 import { lastChannelList } from '../../account/channels/lastChannelList.ts';
 import type { CustomerChannelModel } from '../../account/contract/CustomerChannelListResponseModel.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
 
 type Store = SharedPrefsStorageService;
 
 /** On the channel that the person is on. The voice service has the last word. */
-export function mayTalkOnJoinedChannel(store: Store): boolean {
-  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
-  if (!joinedChannelId(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
-    return false;
-  const channel = joinedChannel(store);
-  return !channel || policy.decisionForChannel('webrtcPtt', channel.permissions).allowed;
-}
-
 export function mayWhisperOnJoinedChannel(store: Store): boolean {
   if (!joinedChannelId(store) || !AppPermissions.of(store).whisper) return false;
   return joinedChannel(store)?.permissions.canWhisper ?? true;

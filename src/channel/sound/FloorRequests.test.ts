@@ -73,8 +73,9 @@ it('asks for nothing that this device knows to be impossible', async () => {
   await push();
   await store.removeKey('room_name');
   await push();
+  await store.setStringValue('room_name', 'harbour');
   session.connection.drop();
-  await session.stay.floor.push('harbour', 'Kim');
+  await push();
   expect(floors).toEqual(['my denied', 'my denied', 'my denied', 'reconnecting']);
   expect(service.all(press)).toEqual([]);
 });

@@ -2,11 +2,11 @@ import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { mayTalkHere } from '../list/mayTalkHere.ts';
 import { type AskedFor, PttFloorControlState } from '../PttFloorControlState.ts';
 import { noAnswer } from '../session/Requests.ts';
 import { StayPart } from '../session/StayPart.ts';
 import { PressGenerations } from './PressGenerations.ts';
-import { transmitDecision } from './transmitDecision.ts';
 
 /** Long enough to read that a press came to nothing. */
 const timeToRead = 5000;
@@ -69,8 +69,7 @@ export class FloorRequests extends StayPart {
       return this.refuse('feature_policy_denied', room, name);
     }
     if (!room || !name) return this.refuse('missing_joined_channel', room, name);
-    const { allowed, reason } = transmitDecision(session.store, room);
-    if (!allowed) return this.refuse(reason, room, name);
+    if (!mayTalkHere(session.store)) return this.refuse('webrtc_ptt_permission_denied', room, name);
     const { whyUnheard } = stay.media;
     if (whyUnheard === 'socket_not_connected' || whyUnheard === 'media_closed') {
       this.emitFloorState(PttFloorControlState.reconnecting(name, whyUnheard, room));

@@ -1,0 +1,20 @@
+import { lastChannelList } from '../../account/channels/lastChannelList.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { joinedChannelId } from '../joinedChannelId.ts';
+import { joinedChannel } from './joinedChannelRights.ts';
+
+/**
+ * Whether this person has the right to talk on the channel that they are on. Whatever needs that right asks here, and the
+ * voice service has the last word.
+ */
+export function mayTalkHere(store: SharedPrefsStorageService): boolean {
+  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
+  if (!joinedChannelId(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
+    return false;
+  const channel = joinedChannel(store);
+  // One that their list has lost by now is closed to them.
+  if (!channel) return !lastChannelList(store);
+  return policy.decisionForChannel('webrtcPtt', channel.permissions).allowed;
+}
