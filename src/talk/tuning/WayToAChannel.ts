@@ -101,8 +101,9 @@ export class WayToAChannel {
     switch (state.kind) {
       case 'SocketJoinedRoom': {
         if (way?.isPassed) this.take(null);
-        // The join may have come from a page that lies over the talk screen.
-        tuned.showWhereTheyAre();
+        // The join may have come from a page that lies over the talk screen. A way that is being checked reads its goal
+        // from the dial.
+        if (!this.isBeingChecked) tuned.showWhereTheyAre();
         OneVoicePath.instance.forgetTheChannelLeft();
         break;
       }

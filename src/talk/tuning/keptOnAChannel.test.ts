@@ -56,6 +56,17 @@ describe('somebody who has chosen Harbour', () => {
     expect(ada.told).toEqual(['Your SOS is on. End it before you join another channel.']);
   });
 
+  it.each([true, false])(
+    'comes to Lake when her page ends as she accepts an invitation there (kept by the phone: %s)',
+    async (isKept) => {
+      await ada.loadThePageAnew({ isKept, listTakes: 100 });
+      ada.checksTake = 3_000;
+      pendingChannelJoin.next('c4');
+      await pass(10);
+      expect([ada.where, ada.tuning.state.value.selected]).toEqual(['Lake', 'Lake']);
+    },
+  );
+
   it('is heard on the next channel also where that refuses her first connection', async () => {
     ada.callForHelp();
     ada.service.refusesTheNextConnection = 'policy_revision_stale';
