@@ -271,11 +271,26 @@ describe('what keeps somebody from joining', () => {
 });
 
 it('hangs up first, when the person wants the channel more than their call', async () => {
-  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
-  ActiveCallGuard.instance.connected('7');
+  const guard = ActiveCallGuard.instance;
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockImplementation(async () => guard.reset());
+  guard.connected('7');
   await joinHarbour();
   expect([asked, hangUp.mock.calls.length]).toEqual([['end call Harbour'], 1]);
   expect(shown()).toBe('Harbour, onTheChannel');
+});
+
+it('joins the channel though the voice of the call tries once more to start while they are asked about it', async () => {
+  const guard = ActiveCallGuard.instance;
+  vi.spyOn(OngoingCall.instance, 'hangUp').mockImplementation(async () => guard.reset());
+  guard.connected('7');
+  const answers = new Subject<boolean>();
+  agrees = firstValueFrom(answers);
+  const joining = joinHarbour();
+  await settle();
+  await OneVoicePath.instance.takeTheVoiceForACall();
+  answers.next(true);
+  await joining;
+  expect([shown(), told()]).toEqual(['Harbour, onTheChannel', []]);
 });
 
 it('leaves the channel for a call, and goes back when that is asked for afterwards', async () => {

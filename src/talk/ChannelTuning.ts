@@ -127,7 +127,7 @@ export class ChannelTuning {
   private hooksForCalls(): TalkChannelHooks {
     const { session, store } = this.tuned.services;
     return {
-      isOnAChannel: () => this.way.isUnderWay || session.channelLink.value !== 'notOnAChannel',
+      isOnAChannel: () => this.way.takesTheVoice || session.channelLink.value !== 'notOnAChannel',
       channelName: () => this.tuned.name,
       channelId: () => this.state.value.selectedId || joinedChannelId(store),
       joinTheChannel: (id) => this.connect(id),

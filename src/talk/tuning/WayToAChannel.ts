@@ -27,6 +27,8 @@ interface Way {
   /** The app has set out with them. */
   readonly isLed: boolean;
   readonly leavesAnother: boolean;
+  /** They are asked whether their call may end for it. */
+  isAskedAbout: boolean;
   /** Nothing keeps them from it here, and the session is on its way. */
   isPassed: boolean;
   /** The session looks for the channel as after a break, however long it takes. */
@@ -64,6 +66,11 @@ export class WayToAChannel {
     return !OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
+  /** For a call, they are on a channel already. But a call that they are asked about has the voice until they agree to end it. */
+  get takesTheVoice(): boolean {
+    return this.way !== null && !this.way.isAskedAbout;
+  }
+
   /** They are still where they were. */
   get isBeingChecked(): boolean {
     return this.way !== null && !this.way.isPassed;
@@ -75,7 +82,7 @@ export class WayToAChannel {
     if (tuned.following.closed) return true;
     const { session } = tuned.services;
     const leavesAnother = session.channelLink.value !== 'notOnAChannel';
-    const way: Way = { isLed, leavesAnother, isPassed: false, isLong: false };
+    const way: Way = { isLed, leavesAnother, isAskedAbout: false, isPassed: false, isLong: false };
     this.take(way);
     const to = await this.check(way);
     if (way !== this.way) return true;
@@ -160,7 +167,9 @@ export class WayToAChannel {
     const decision = mayTalk();
     if (!decision.allowed) return refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
     // The app itself leads nobody out of a call, and a ring has no voice yet.
-    if (!way.isLed && !(await mayTakeTheVoiceFromACall(tuned.name, questions))) return null;
+    way.isAskedAbout = !way.isLed;
+    if (way.isAskedAbout && !(await mayTakeTheVoiceFromACall(tuned.name, questions))) return null;
+    way.isAskedAbout = false;
     if (!isWanted()) return null;
 
     // Without a voice, too, the others are told who needs help, and where.
