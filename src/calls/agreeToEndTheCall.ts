@@ -11,15 +11,15 @@ export async function agreeToEndTheCall(
   channel: string,
   ask: (channel: string) => Promise<boolean>,
 ): Promise<(() => void) | null> {
-  const { canStartCall, callId } = ActiveCallGuard.instance;
-  if (canStartCall) return () => {};
+  if (ActiveCallGuard.instance.canStartCall) return () => {};
+  const { flow } = OngoingCall.instance;
   if (!(await ask(channel || t('ptt.aChannel')))) return null;
   return () => {
-    const current = ActiveCallGuard.instance.callId;
+    const current = OngoingCall.instance.flow;
     // Of another call they are asked on their way, and may stay on it.
-    if (current !== null && current !== callId) return;
+    if (current !== null && current !== flow) return;
     OneVoicePath.instance.forgetTheChannelLeft();
     // The server may take its time to hear of it. The voice is free at once.
-    if (current !== null) void OngoingCall.instance.hangUp();
+    void OngoingCall.instance.hangUp();
   };
 }

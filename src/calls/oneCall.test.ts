@@ -6,8 +6,10 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel, type OngoingCallNotice } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { Connectivity } from '../network/Connectivity.ts';
+import { mayTakeTheVoiceFromACall } from '../talk/mayTakeTheVoiceFromACall.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { agreeToEndTheCall } from './agreeToEndTheCall.ts';
 import { CallFlow } from './CallFlow.ts';
 import { CallLauncher } from './CallLauncher.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
@@ -341,5 +343,29 @@ describe('whoever has left their channel for a call', () => {
     expect([spoken, over.mock.calls.length]).toEqual([[onNone], 0]);
     ActiveCallGuard.instance.ringing('9');
     expect(over).toHaveBeenCalledOnce();
+  });
+});
+
+describe('whoever has agreed to end a call for a channel', () => {
+  const placeACall = () =>
+    CallFlow.begin(CallState.toBePlaced({ peer_id: 3, peer_name: 'Mei' }), { incoming: false });
+
+  it('is not called back by it, though the server has named it only since', async () => {
+    const flow = placeACall();
+    const end = await agreeToEndTheCall('Valley', async () => true);
+    await flow.place((calls) => calls.start(3));
+    expect(flow.callId).toBe('7');
+    end?.();
+    expect(here.held()).toEqual(['free']);
+  });
+
+  it('is asked about the next one, too, and keeps the channel to go back to until then', async () => {
+    const forget = vi.spyOn(OneVoicePath.instance, 'forgetTheChannelLeft');
+    placeACall();
+    const endTheCall = vi.fn(async () => true);
+    endTheCall.mockImplementationOnce(async () => placeACall() !== null);
+    endTheCall.mockImplementationOnce(async () => forget.mock.calls.length === 0);
+    expect(await mayTakeTheVoiceFromACall('Valley', { endTheCall })).toBe(true);
+    expect([endTheCall.mock.calls.length, here.held()]).toEqual([2, ['free']]);
   });
 });

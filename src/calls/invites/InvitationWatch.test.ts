@@ -20,9 +20,7 @@ import { isWriting } from '../../ui/isWriting.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
-import { agreeToEndTheCall } from '../agreeToEndTheCall.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
-import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
@@ -544,21 +542,6 @@ it('asks only once whether the call may end, also when the answer to the "Join" 
   await watching();
   expect(pendingChannelJoin.value).toBe('12');
   expect([ask.mock.calls.length, hangUp.mock.calls.length]).toEqual([1, 1]);
-});
-
-it('leaves a later call, and the channel to go back to after it, to the question on the way', async () => {
-  const guard = ActiveCallGuard.instance;
-  onTestFinished(() => guard.reset());
-  const forget = vi.spyOn(OneVoicePath.instance, 'forgetTheChannelLeft');
-  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
-  guard.connected('7');
-  const end = await agreeToEndTheCall('Valley team', async () => true);
-  guard.connected('8');
-  end?.();
-  expect([forget.mock.calls.length, hangUp.mock.calls.length]).toEqual([0, 0]);
-  guard.reset();
-  end?.();
-  expect([forget.mock.calls.length, hangUp.mock.calls.length]).toEqual([1, 0]);
 });
 
 it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {
