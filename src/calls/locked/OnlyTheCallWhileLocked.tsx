@@ -32,13 +32,13 @@ export function OnlyTheCallWhileLocked({ children }: { children: ReactNode }) {
   const handingOver = useValue(LockSafeSurfaces.handingOver);
   const isRinging = useValue(gate.isRinging);
   const modals = useValue(openModals);
-  useTheWayBackToTheCall(isLocked);
-
   const isCovered = isLocked && covering === 0;
   const isAsked = isCovered && modals.length > 0 && modals.every(isLockSafe);
   const isAPageOnItsWay = modals.length === 0 && (isRinging || handingOver > 0);
   const isHidden = isAsked || (isCovered && isAPageOnItsWay);
   useStandsOverTheLock(isAsked);
+  // Under the call's page, the question would be gone, and count as answered with no.
+  useTheWayBackToTheCall(isLocked && !isAsked);
   return (
     <>
       <div className={styles.app} data-hidden={isHidden || undefined}>
