@@ -60,7 +60,7 @@ it('hands the channel over to whatever leads people onto one, and the name to th
   expect([selection.join(), pendingChannelJoin.value]).toEqual(['name', null]);
   expect(told()).toEqual(['You must choose a name.']);
   selection.setName(' Ada L. ');
-  expect([selection.join(), pendingChannelJoin.value]).toEqual([null, 'c2']);
+  expect([selection.join(), pendingChannelJoin.value]).toEqual([null, { id: 'c2' }]);
   expect(store.getStringValue('display_name')).toBe('Ada L.');
   expect(onChosen).toHaveBeenCalledOnce();
 });

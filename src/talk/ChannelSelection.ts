@@ -65,7 +65,7 @@ export class ChannelSelection {
     const room = ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse('channel', t('ptt.channelDenied'));
     void store.setStringValue('display_name', name);
-    pendingChannelJoin.next(room);
+    pendingChannelJoin.next({ id: room });
     onChosen();
     return null;
   }

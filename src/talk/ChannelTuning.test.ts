@@ -443,19 +443,31 @@ it('brings nobody onto a channel that is taken away on the way there, while the 
 });
 
 it('takes up an invitation once the channels are known', async () => {
-  pendingChannelJoin.next('c3');
+  pendingChannelJoin.next({ id: 'c3' });
   list.next(loaded(harbour, gate));
   await settle();
   expect([shown(), pendingChannelJoin.value]).toEqual(['Gate, onTheChannel', null]);
-  pendingChannelJoin.next('c3');
-  pendingChannelJoin.next('c9');
+  pendingChannelJoin.next({ id: 'c3' });
+  pendingChannelJoin.next({ id: 'c9' });
   expect(told()).toEqual(['You are already on Gate.', 'That channel is not on your list.']);
   // The right may go between their yes and the way there.
   await AppPermissions.store(store, { channel_join: false });
-  pendingChannelJoin.next('c2');
+  pendingChannelJoin.next({ id: 'c2' });
   await settle();
   expect(shown()).toBe('Gate, onTheChannel');
   expect(told()).toContain('You cannot join a channel. Ask your manager if you need to.');
+});
+
+it('ends a call for an invitation once its channel is found, and asks no second time', async () => {
+  const guard = ActiveCallGuard.instance;
+  guard.connected('7');
+  const endTheCall = vi.fn(() => guard.reset());
+  list.next(loaded(harbour, gate));
+  pendingChannelJoin.next({ id: 'c9', endTheCall });
+  expect([told(), endTheCall.mock.calls]).toEqual([['That channel is not on your list.'], []]);
+  pendingChannelJoin.next({ id: 'c3', endTheCall });
+  await settle();
+  expect([shown(), asked]).toEqual(['Gate, onTheChannel', []]);
 });
 
 it('says that there are no channels only once it knows, not to somebody whose session has just ended', () => {

@@ -6,7 +6,7 @@ import type { AccountRepositoryException } from '../account/contract/AccountRepo
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { anSosKeepsThemHere } from '../calls/invites/anSosKeepsThemHere.ts';
 import { JoinUnderWay } from '../calls/invites/JoinUnderWay.ts';
-import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
+import { type ChannelJoin, pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { isTheWayInClosed } from '../channel/isTheWayInClosed.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
@@ -138,14 +138,14 @@ export class ChannelTuning {
   }
 
   private takeUpTheInvitation(): void {
-    const id = pendingChannelJoin.value;
+    const join = pendingChannelJoin.value;
     const { channels, isLoading } = this.state.value;
-    if (!id || isLoading || channels.length === 0) return;
+    if (!join || isLoading || channels.length === 0) return;
     pendingChannelJoin.next(null);
-    void this.joinAsInvited(id).finally(() => JoinUnderWay.isSettled(AccountVisit.current.value));
+    void this.joinAsInvited(join).finally(() => JoinUnderWay.isSettled(AccountVisit.current.value));
   }
 
-  private async joinAsInvited(id: string): Promise<void> {
+  private async joinAsInvited({ id, endTheCall }: ChannelJoin): Promise<void> {
     const { channels, link } = this.state.value;
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
@@ -157,6 +157,7 @@ export class ChannelTuning {
     // They may have called for help since they said yes, or lost the right.
     if (link !== 'notOnAChannel' && anSosKeepsThemHere()) return;
     if (isTheWayInClosed(this.tuned.services.store)) return;
+    endTheCall?.();
     this.tuned.select(channel);
     await this.theirs.setOut();
   }

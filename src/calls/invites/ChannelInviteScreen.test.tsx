@@ -22,6 +22,9 @@ import { pendingChannelJoin } from './pendingChannelJoin.ts';
 const askToEndTheCall = vi.hoisted(() => vi.fn<(channel: string) => Promise<boolean>>());
 vi.mock('../askToEndTheCall.ts', () => ({ askToEndTheCall }));
 
+/** The id of the channel that they are about to join. */
+const joined = () => pendingChannelJoin.value?.id ?? null;
+
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
@@ -59,7 +62,7 @@ it.each([
   answer(answerWith({ ...json, status }));
   await accept.mock.results[0]?.value;
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect([pendingChannelJoin.value, said]).toEqual(expected);
+  expect([joined(), said]).toEqual(expected);
 });
 
 it('names a guest who asks as one', () => {
@@ -115,7 +118,7 @@ it.each<[string, FakeAnswer]>([
   app.answer = () => answerWith({ ...json, status: 'accepted' });
   if (way.startsWith('stays')) {
     join();
-    await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+    await vi.waitFor(() => expect(joined()).toBe('12'));
     return expect(await closed).toBeUndefined();
   }
   act(() => {
@@ -154,7 +157,8 @@ it('asks whoever is on a call before anybody reads that they join, and once', as
   expect(hangUp).not.toHaveBeenCalled();
   isHeard = true;
   join();
-  await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+  await vi.waitFor(() => expect(joined()).toBe('12'));
+  pendingChannelJoin.value?.endTheCall?.();
   expect([hangUp.mock.calls.length, askToEndTheCall.mock.calls.length]).toEqual([1, 2]);
 });
 

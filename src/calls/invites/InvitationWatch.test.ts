@@ -35,6 +35,8 @@ const question = vi.hoisted(() => ({ answer: async (_channel: string) => true })
 vi.mock('../askToEndTheCall.ts', () => ({ askToEndTheCall: (channel: string) => question.answer(channel) }));
 
 const notices = ChannelInviteNotifications.instance;
+/** The id of the channel that they are about to join. */
+const joined = () => pendingChannelJoin.value?.id ?? null;
 let server: PracticeServer;
 let app: AccountInTest;
 let channel: SocketBloc;
@@ -386,7 +388,7 @@ it.each([
   if (isLate) invitation.endsAt = new Date();
   await notices.takePress(`invite|${invitation.id}|12`, action);
   await watching();
-  expect([invitation.status, pendingChannelJoin.value, opened, said]).toEqual(expected);
+  expect([invitation.status, joined(), opened, said]).toEqual(expected);
 });
 
 it('goes on with a "Join" over which the page was killed, unless it is long ago or they have pressed again', async () => {
@@ -412,7 +414,7 @@ it('goes on with a "Join" over which the page was killed, unless it is long ago 
     // Nor does the page after that.
     if (newerPress) await app.killThePage();
     if (newerPress) await watching();
-    statuses.push([invitation.status, pendingChannelJoin.value]);
+    statuses.push([invitation.status, joined()]);
   }
   expect(statuses).toEqual([
     ['pending', null],
@@ -432,13 +434,13 @@ const takesTheJoinWithoutAnAnswer = (invitation: Parameters<typeof settle>[1], s
 it.each([
   [3, '12'],
   [70, null],
-])('goes on with a "Join" that was taken, and whose answer was lost after %i s', async (seconds, joined) => {
+])('goes on with a "Join" that was taken, and whose answer was lost after %i s', async (seconds, id) => {
   const invitation = asksOnto(server, 'amara', 'jonas', '12');
   onTestFinished(() => void vi.useRealTimers());
   takesTheJoinWithoutAnAnswer(invitation, seconds);
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
   await watching();
-  expect([pendingChannelJoin.value, said]).toEqual([joined, ['No answer came. Try again.']]);
+  expect([joined(), said]).toEqual([id, ['No answer came. Try again.']]);
 });
 
 it.each([
@@ -452,10 +454,10 @@ it.each([
   goesOn(true);
   onTestFinished(() => goesOn(false));
   await watching();
-  expect(pendingChannelJoin.value).toBeNull();
+  expect(joined()).toBeNull();
   goesOn(false);
   // Not only with the next poll: they may have gone elsewhere by then.
-  await expect.poll(() => pendingChannelJoin.value).toBe('12');
+  await expect.poll(joined).toBe('12');
 });
 
 it.each([
@@ -487,9 +489,9 @@ it.each([
   });
   await watch.look();
   await watch.look();
-  expect(pendingChannelJoin.value).toBeNull();
+  expect(joined()).toBeNull();
   goesOn(false);
-  await expect.poll(() => pendingChannelJoin.value).toBe('12');
+  await expect.poll(joined).toBe('12');
 });
 
 it.each([
@@ -510,7 +512,7 @@ it.each([
     await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
     await watch.look();
     await watch.look();
-    expect([invitation.status, pendingChannelJoin.value, said]).toEqual(['accepted', null, words]);
+    expect([invitation.status, joined(), said]).toEqual(['accepted', null, words]);
     expect(keptForTheNextPage).toEqual([]);
   },
 );
@@ -527,7 +529,7 @@ it('offers an invitation again to whoever chose a channel before their "Join" ha
   });
   await watch.look();
   await watch.look();
-  expect([accept.mock.calls, pendingChannelJoin.value, opened]).toEqual([[], null, [invitation.id]]);
+  expect([accept.mock.calls, joined(), opened]).toEqual([[], null, [invitation.id]]);
 });
 
 it('asks only once whether the call may end, also when the answer to the "Join" was lost', async () => {
@@ -540,8 +542,9 @@ it('asks only once whether the call may end, also when the answer to the "Join" 
   takesTheJoinWithoutAnAnswer(invitation);
   await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
   await watching();
-  expect(pendingChannelJoin.value).toBe('12');
-  expect([ask.mock.calls.length, hangUp.mock.calls.length]).toEqual([1, 1]);
+  expect([joined(), ask.mock.calls.length, hangUp.mock.calls.length]).toEqual(['12', 1, 0]);
+  pendingChannelJoin.value?.endTheCall?.();
+  expect(hangUp).toHaveBeenCalledOnce();
 });
 
 it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {
@@ -589,8 +592,9 @@ it('asks whoever is on a call before it tells the server that they join', async 
     await watch.look();
     expect(ask).toHaveBeenCalledExactlyOnceWith('Valley team');
     ask.mockRestore();
-    const ended = theyAgree ? ['accepted', 1, '12'] : ['pending', 0, null];
-    expect([invitation.status, hangUp.mock.calls.length, pendingChannelJoin.value]).toEqual(ended);
+    expect([invitation.status, joined()]).toEqual(theyAgree ? ['accepted', '12'] : ['pending', null]);
+    // Not before the channel is found.
+    expect(hangUp).not.toHaveBeenCalled();
   }
 });
 

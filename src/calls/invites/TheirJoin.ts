@@ -65,8 +65,7 @@ export class TheirJoin {
     if (this.visit.isOver) return;
     if (outcome !== 'taken') sayWhyNotJoined(this.visit, outcome);
     else if (!this.isOvertaken) {
-      this.endTheCall?.();
-      pendingChannelJoin.next(this.channelId);
+      pendingChannelJoin.next({ id: this.channelId, endTheCall: this.endTheCall });
     }
   }
 }

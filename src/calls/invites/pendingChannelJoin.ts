@@ -1,4 +1,11 @@
 import { BehaviorSubject } from 'rxjs';
 
-/** The id of the channel that somebody was invited to and has agreed to join. `ChannelTuning` takes it. */
-export const pendingChannelJoin = new BehaviorSubject<string | null>(null);
+export interface ChannelJoin {
+  /** The channel's. */
+  readonly id: string;
+  /** They have agreed to that. It goes on until the channel is found. */
+  readonly endTheCall?: (() => void) | null;
+}
+
+/** The channel that somebody was invited to, or has picked, and has agreed to join. `ChannelTuning` takes it. */
+export const pendingChannelJoin = new BehaviorSubject<ChannelJoin | null>(null);

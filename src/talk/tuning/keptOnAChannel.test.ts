@@ -50,7 +50,7 @@ describe('somebody who has chosen Harbour', () => {
 
   it('goes on calling for help there when an invitation or another page leads her elsewhere', async () => {
     ada.callForHelp();
-    pendingChannelJoin.next('c4');
+    pendingChannelJoin.next({ id: 'c4' });
     await pass(5);
     expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
     expect(ada.told).toEqual(['Your SOS is on. End it before you join another channel.']);
@@ -61,7 +61,7 @@ describe('somebody who has chosen Harbour', () => {
     async (isKept) => {
       await ada.loadThePageAnew({ isKept, listTakes: 100 });
       ada.checksTake = 3_000;
-      pendingChannelJoin.next('c4');
+      pendingChannelJoin.next({ id: 'c4' });
       await pass(10);
       expect([ada.where, ada.tuning.state.value.selected]).toEqual(['Lake', 'Lake']);
     },
