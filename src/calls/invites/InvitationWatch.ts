@@ -10,6 +10,7 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { TurnedDown } from '../interruptions/TurnedDown.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
@@ -126,12 +127,22 @@ export class InvitationWatch {
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       const channel = noticed?.invitationId === invitationId ? noticed.channelName : '';
-      const theirs = new TheirJoin(visit, press, channel);
-      return (await theirs.begin()) ? this.tell(theirs) : undefined;
+      const isInACall = !ActiveCallGuard.instance.canStartCall;
+      const joining = this.join(new TheirJoin(visit, press, channel));
+      if (!isInACall) return joining;
+      // They are asked whether it may end, and may take their time: meanwhile they see who else asks them.
+      return void joining.then(() => this.look());
     }
     // It may take long to get through.
     void InvitePress.decline(press, this.service, this.store);
     this.seen.add(invitationId);
+  }
+
+  private async join(theirs: TheirJoin): Promise<void> {
+    // Its page would open over the question.
+    this.seen.add(theirs.invitationId);
+    if (await theirs.begin()) await this.tell(theirs);
+    else this.seen.delete(theirs.invitationId);
   }
 
   private async tell(theirs: TheirJoin): Promise<void> {
@@ -139,7 +150,7 @@ export class InvitationWatch {
     const outcome = await theirs.tell();
     if (outcome === 'unreachable') this.unanswered = theirs;
     // One that did not get through is offered again, for as long as the invitation stands.
-    if (outcome === 'taken') this.seen.add(theirs.invitationId);
+    if (outcome !== 'taken') this.seen.delete(theirs.invitationId);
     theirs.actOn(outcome);
   }
 

@@ -42,9 +42,9 @@ export class TheirJoin {
   /** With each press. False where they stay: then nobody is told that they come. */
   async begin(): Promise<boolean> {
     if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return false;
-    this.endTheCall ??= await agreeToEndTheCall(this.channel, askToEndTheCall);
-    if (!this.endTheCall || this.visit.isOver) return false;
     this.choices = getIt.get(SocketBloc).choices;
+    this.endTheCall ??= await agreeToEndTheCall(this.channel, askToEndTheCall);
+    if (!this.endTheCall || this.visit.isOver || this.isOvertaken) return false;
     this.pressedAt = Date.now();
     return true;
   }
