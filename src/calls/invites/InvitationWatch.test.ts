@@ -278,6 +278,26 @@ it('shows a card for each invitation beside an SOS, however soon one follows ano
   expect(shown()).toEqual(['Priya Nair is asking you to join Valley team']);
 });
 
+it.each([
+  ['no more, once it has had its time', true, []],
+  ['once more, where that cut it short', false, ['Amara Okafor is asking you to join Valley team']],
+])('shows a card beside an SOS after a press to talk %s', async (_, hasHadItsTime, then) => {
+  vi.mocked(AppNotifications.instance.show).mockRestore();
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  channel.sosCalls.next(inDistress.slice(0, 1));
+  asksOnto(server, 'amara', 'jonas', '12');
+  const watch = await watching();
+  if (hasHadItsTime) toasts.remove(toasts.showing.value[0]?.id ?? expect.fail());
+  OnTheAir.instance.hold('a', 'microphoneOpen');
+  await watch.look();
+  expect(toasts.showing.value).toEqual([]);
+  OnTheAir.instance.hold('a', null);
+  await watch.look();
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(then);
+});
+
 it('shows what a colleague writes before the card of whoever had theirs a moment ago', async () => {
   vi.mocked(AppNotifications.instance.show).mockRestore();
   const toasts = AppNotifications.instance;

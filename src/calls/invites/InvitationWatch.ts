@@ -53,6 +53,8 @@ export class InvitationWatch {
   private readonly seen = new Set<number>();
   private noticed: ChannelInvite | null = null;
   private hadACard = 0;
+  /** That card has stood for its whole time. One that is cut short comes back. */
+  private hadItsTime = false;
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
   /** A "Join" of which nobody knows whether the server has taken it. */
@@ -76,7 +78,8 @@ export class InvitationWatch {
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
     const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn !== 'later' && this.waitsForItsTurn));
-    this.visit.add(turnsOf('invitation').subscribe((turn) => turn === 'later' && this.takeTheCardBack()));
+    const makesWay = turnsOf('invitation').pipe(filter((turn) => turn === 'later' && !this.hadItsTime));
+    this.visit.add(makesWay.subscribe(() => this.takeTheCardBack()));
     const { state } = getIt.get(SocketBloc);
     const chosen = state.pipe(filter((now) => now.kind === 'SocketConnecting' && now.isTheirWish));
     this.visit.add(chosen.subscribe(() => this.forgetTheirEarlierJoin()));
@@ -222,6 +225,12 @@ export class InvitationWatch {
       duration: isOneOfMany ? 15_000 : 6_000,
       priority: isOneOfMany ? 'passing' : 'normal',
       waitsForThem: true,
+      news: {
+        isKnown: () => false,
+        wasSeen: () => {
+          this.hadItsTime = true;
+        },
+      },
       whenLocked: true,
       actionLabel: t('call.open'),
       onAction: () => this.openFromItsCard(invite, cameAt),
@@ -237,6 +246,7 @@ export class InvitationWatch {
 
   private takeTheCardBack(): void {
     this.hadACard = 0;
+    this.hadItsTime = false;
     toasts.takeBack(cardKey);
   }
 
