@@ -107,6 +107,16 @@ it('gets ready while it rings, and opens nothing until it is answered', async ()
   expect([requestRtcAdmission.mock.calls.length, hasThePhonesSound]).toEqual([1, true]);
 });
 
+it('knows whether the voice of the other side is there', async () => {
+  const clients = vi.mocked(newCallClient).mock.results;
+  await beOnTheCall();
+  expect(voice.theirVoiceIsHere.value).toBe(false);
+  clients.at(-1)?.value.voiceArrived.next();
+  expect(voice.theirVoiceIsHere.value).toBe(true);
+  await ongoing.hangUp();
+  expect(voice.theirVoiceIsHere.value).toBe(false);
+});
+
 it.each<[string, () => unknown]>([
   ['a broken connection', () => service.breakConnection()],
   ['lost sound', () => service.tell('ptt-error', { rejoin_required: true })],

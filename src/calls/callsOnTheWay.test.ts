@@ -305,6 +305,7 @@ class CallVoice {
   readonly participantsUpdates = new Subject<unknown[]>();
   readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject('open');
+  readonly voiceArrived = new Subject<void>();
   readonly onRejoinRefused = null;
   isHeard = false;
   private state: 'new' | 'in' | 'cut' | 'gone' = 'new';

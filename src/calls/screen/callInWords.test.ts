@@ -15,6 +15,7 @@ const situation = (wire: object, change: Partial<CallSituation> = {}): CallSitua
   microphoneWorks: true,
   missedWhileLocked: false,
   voiceWay: 'open',
+  theirVoiceIsHere: true,
   ...change,
 });
 const group = (...states: string[]) => ({ is_group: true, participants: states.map((state) => ({ state })) });
@@ -32,6 +33,9 @@ it.each<[object, Partial<CallSituation>, string]>([
   [{}, { isOutOfTouch: true }, 'trouble: Reconnecting…'],
   [{}, { voiceWay: 'opening' }, 'waiting: Connecting…'],
   [{}, { voiceWay: 'blocked' }, 'waiting: Reconnecting…'],
+  [{}, { theirVoiceIsHere: false, elapsed: 4_000 }, 'waiting: Connecting…'],
+  // Without a microphone they send none, and hear all the same.
+  [{}, { theirVoiceIsHere: false, elapsed: 5_000 }, 'live: 00:05'],
   [{}, { voiceWay: 'opening', microphoneWorks: false }, 'live: 04:07'],
   [{ peer_reconnecting: true }, {}, 'waiting: Mei Ling is reconnecting…'],
   [

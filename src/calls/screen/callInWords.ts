@@ -26,7 +26,11 @@ export interface CallSituation {
   readonly microphoneWorks: boolean;
   readonly missedWhileLocked: boolean;
   readonly voiceWay: VoiceWay;
+  readonly theirVoiceIsHere: boolean;
 }
+
+/** Whoever has no microphone sends no voice, and hears all the same. */
+const theirVoiceTakesAtMost = 5_000;
 
 const waiting = (line: string): CallStatus => ({ line, mood: 'waiting' });
 const trouble = (line: string): CallStatus => ({ line, mood: 'trouble' });
@@ -72,7 +76,8 @@ function statusOfTheVoice(now: CallSituation): CallStatus {
   if (link === 'reconnecting' || voiceWay === 'blocked') return waiting(t('call.status.reconnecting'));
   // A running clock tells the person to speak.
   const isOpening = voiceWay !== 'open' && !now.muted && microphoneLine(now) === null;
-  if (link === 'connecting' || isOpening) return waiting(t('call.status.connecting'));
+  const isTheirsComing = !call.isGroup && !now.theirVoiceIsHere && now.elapsed < theirVoiceTakesAtMost;
+  if (link === 'connecting' || isOpening || isTheirsComing) return waiting(t('call.status.connecting'));
   if (now.isOutOfTouch) return trouble(t('call.status.reconnecting'));
   if (!call.isGroup && call.peerReconnecting) {
     return waiting(t('ptt.link.reconnecting', { name: shortName(call) }));

@@ -20,5 +20,6 @@ export function useCallSituation(flow: CallFlow): CallSituation {
     microphoneWorks: useValue(voice.microphoneWorks),
     missedWhileLocked: useValue(MicrophoneReadiness.missedWhileLocked),
     voiceWay: useValue(voice.voiceWay),
+    theirVoiceIsHere: useValue(voice.theirVoiceIsHere),
   };
 }

@@ -15,6 +15,7 @@ export class CallLinkWatch {
   readonly reading = new BehaviorSubject<LinkReading>(LinkReading.unknown);
   readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
+  readonly theirVoiceIsHere = new BehaviorSubject(false);
 
   private watching: Subscription | undefined;
   private lostAt: number | null = null;
@@ -27,6 +28,7 @@ export class CallLinkWatch {
     watching.add(merge(client.disconnected, client.soundLost).subscribe(() => this.lost()));
     watching.add(client.microphoneWorks.subscribe((works) => this.microphoneWorks.next(works)));
     watching.add(client.voiceWay.subscribe((way) => this.voiceWay.next(way)));
+    watching.add(client.voiceArrived.subscribe(() => this.theirVoiceIsHere.next(true)));
     watching.add(interval(readsEvery).subscribe(() => quietly(() => this.read(client, watching))));
     // Without this it would leave like a talk channel, and take the call's sound with it.
     client.onRejoinRefused = () => watching.closed || this.change({ state: 'failed' });
@@ -38,6 +40,7 @@ export class CallLinkWatch {
     this.change(CallLink.resting);
     this.microphoneWorks.next(true);
     this.voiceWay.next('closed');
+    this.theirVoiceIsHere.next(false);
   }
 
   private joined(): void {

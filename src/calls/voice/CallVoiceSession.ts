@@ -25,6 +25,7 @@ export class CallVoiceSession {
   readonly linkReading = this.watch.reading;
   readonly microphoneWorks = this.watch.microphoneWorks;
   readonly voiceWay = this.watch.voiceWay;
+  readonly theirVoiceIsHere = this.watch.theirVoiceIsHere;
   /** Mostly, they have hung up. */
   readonly somebodyLeft = new Subject<unknown>();
   /** Null until the admission for it is granted. */

@@ -27,6 +27,8 @@ export class StayEvents {
   readonly joinedRoom = new Subject<void>();
   /** The channel's sound is gone, whatever became of the connection. `joinedRoom` tells when it is back. */
   readonly soundLost = new Subject<void>();
+  /** The voice of another member was fetched, and is heard as soon as they speak. */
+  readonly voiceArrived = new Subject<void>();
   readonly handStatusEvents = new Subject<HandStatusEvent>();
   readonly messages = new Subject<PttMessage>();
   readonly privateMessages = new Subject<PrivatePttMessage>();

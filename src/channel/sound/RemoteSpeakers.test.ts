@@ -25,10 +25,13 @@ async function onTheChannel(existingProducers: readonly object[] = []) {
 
 it('plays whoever is here, and whoever comes, for as long as they are', async () => {
   const { service, heard, appear, session } = await onTheChannel([ada]);
+  const arrived = vi.fn();
+  session.events.voiceArrived.subscribe(arrived);
   appear(ben);
   appear(ben);
   await pass(1);
   expect([heard(), FakeAudio.playing.size]).toEqual([['ada-1', 'ben-1'], 2]);
+  expect(arrived).toHaveBeenCalledOnce();
 
   service.tell('producer-closed', { producer_id: 'ada-1' });
   expect([heard(), FakeAudio.playing.size]).toEqual([['ben-1'], 1]);

@@ -192,6 +192,7 @@ export class RemoteSpeakers extends StayPart {
     VoiceTrace.event('consumer.attached', { consumer_id, producer_id: producerId, paused, socket_id });
     state.consumers.set(producerId, consumer);
     session.output.play(consumer);
+    this.stay.events.voiceArrived.next();
     session.metrics.latency.recordRemoteAudioAttached();
     session.metrics.callQuality.recordAudioTransition('remote_audio_attached');
     void AudioRouteController.instance.reapply();
