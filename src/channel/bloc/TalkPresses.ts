@@ -24,8 +24,8 @@ import { joinedChannelId } from '../joinedChannelId.ts';
 import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
-import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
 import type { PttInputSource } from './SocketBloc.ts';
+import { whyNotNow } from './whyNotNow.ts';
 
 /** A finger on the screen, a key, or a button of a headset. */
 export type PressedOn = 'screen' | 'key' | 'headset';
@@ -105,10 +105,7 @@ export class TalkPresses {
     if (this.session.sos.takesTheMicrophone) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
-    // What is said in a whisper would be heard by everybody.
-    const isInAWhisper = this.session.isWhispering || this.session.whisperToMe.value !== null;
-    const isFree = !isInAWhisper && TheTalkFloor.afterTheFloorChanged(this.floor.value);
-    if (!room || !name.trim() || local_active || !isFree) {
+    if (!room || !name.trim() || local_active || whyNotNow(this.floor.value, this.session)) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
       if (!local_active) this.refuse(source, room);
       return;
