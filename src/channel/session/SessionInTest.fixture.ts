@@ -157,7 +157,7 @@ export function silenceMedia(session: VoiceSession, { connects = true } = {}): v
   vi.spyOn(session, 'newDevice').mockImplementation(silentDevice(connects));
 }
 
-function silentDevice(connects = true): () => Promise<Device> {
+export function silentDevice(connects = true): () => Promise<Device> {
   const handlerFactory = FakeHandler.createFactory(fakeParameters);
   return async () => {
     const device = new Device({ handlerFactory });

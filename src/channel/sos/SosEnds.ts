@@ -71,6 +71,8 @@ export class SosEnds extends SessionPart {
     if (doubted) over.set(id, doubted);
     const ended = over.get(id);
     if (!ended) return false;
+    // They may hear of it before they are on the channel, and tell its end as soon as they are.
+    if (!this.canTell(ended)) return false;
     const mayTell = this.mayTell(ended);
     if (ended.heardAt !== null) {
       over.delete(id);

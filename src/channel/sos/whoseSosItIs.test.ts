@@ -307,6 +307,24 @@ it('that was ended elsewhere is ended again when its device has a line, and doub
   expect(ended()).toHaveLength(before + 2);
 });
 
+it('that was ended elsewhere is ended again though it is told before they are back on the channel themselves', async () => {
+  const { sos, service, session, store, ended, comesBackTo } = await onTheComputer();
+  service.tell('ptt-start-sos', phone);
+  service.tell('peer-disconnected', phone);
+  await sos.endTheOneElsewhere();
+  service.tell('ptt-end-sos', phone);
+  session.joining.leaveChannel();
+  await store.removeKey('room_name');
+  await pass(20);
+  expect(ended()).toEqual([phone.request_id]);
+  comesBackTo(phone);
+  await admit(store, 'harbour');
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass(10);
+  expect(ended()).toEqual([phone.request_id, phone.request_id]);
+});
+
 it('goes on when the service takes the end of an earlier one for it, and stops when it is ended once more', async () => {
   const { sos, service, started, ended, stands, isOpen, endElsewhere } = await onTheComputer();
   await sos.sosStart();
