@@ -46,6 +46,11 @@ export class SosAlerts extends StayPart {
     return this.ofColleagues.find((alert) => this.isLeftToMe(alert));
   }
 
+  /** Where the service tells no ids, it is ended under this one, and would pass for another call. */
+  isEndedAs(requestId: string, alert: SosAlert): void {
+    if (this.lastOfMine === alert) this.lastOfMine = { ...alert, requestId };
+  }
+
   /** The service knows one place a person: whoever comes to help them there must not look for them here. */
   get isMyPlaceElsewhere(): boolean {
     const { isOn, requestId } = this.session.sos;

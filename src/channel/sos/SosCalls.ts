@@ -418,8 +418,12 @@ export class SosCalls extends SessionPart {
   }
 
   async endTheOneElsewhere(): Promise<void> {
-    const alert = this.stay.alerts.leftByMyOtherDevice;
-    if (alert) await this.ends.end(this.requestBehind(alert));
+    const { alerts } = this.stay;
+    const alert = alerts.leftByMyOtherDevice;
+    if (!alert) return;
+    const request = this.requestBehind(alert);
+    alerts.isEndedAs(request.requestId, alert);
+    await this.ends.end(request);
   }
 
   /**

@@ -325,6 +325,17 @@ it('that was ended elsewhere is ended again though it is told before they are ba
   expect(ended()).toEqual([phone.request_id, phone.request_id]);
 });
 
+it('is ended from another device also where the service tells no ids', async () => {
+  const { sos, service, alerts, ended } = await onTheComputer();
+  const { request_id, ...nameless } = phone;
+  service.tell('ptt-start-sos', nameless);
+  service.tell('peer-disconnected', phone);
+  await sos.endTheOneElsewhere();
+  expect(ended()).toHaveLength(1);
+  service.tell('ptt-end-sos', nameless);
+  expect([sos.isLeftElsewhere, alerts()]).toEqual([false, []]);
+});
+
 it('goes on when the service takes the end of an earlier one for it, and stops when it is ended once more', async () => {
   const { sos, service, started, ended, stands, isOpen, endElsewhere } = await onTheComputer();
   await sos.sosStart();
