@@ -45,6 +45,7 @@ export type SocketRepository = Pick<
     | 'isCarried'
     | 'room'
     | 'leavesItsAlert'
+    | 'endsWithThePage'
     | 'isLeftElsewhere'
     | 'endTheOneElsewhere'
     | 'takeUp'

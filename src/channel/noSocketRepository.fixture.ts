@@ -35,6 +35,7 @@ export const noSocketRepository: SocketRepository = {
     isCarried: false,
     room: undefined,
     leavesItsAlert: false,
+    endsWithThePage: false,
     isLeftElsewhere: false,
     async endTheOneElsewhere() {},
     takeUp() {},

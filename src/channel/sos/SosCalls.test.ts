@@ -170,6 +170,22 @@ describe('an own call for help', () => {
     };
   }
 
+  it('that the disk has no room for ends with its page, and that stays known while the disk is tried again', async () => {
+    const { sos, store } = await onTheChannel();
+    const isKept = vi.spyOn(store, 'isKept').mockReturnValue(false);
+    await sos.sosStart();
+    await pass();
+    expect(sos.endsWithThePage).toBe(true);
+    isKept.mockReturnValue(true);
+    sos.remember();
+    await pass();
+    expect(sos.endsWithThePage).toBe(true);
+    await sos.sosEnd();
+    await sos.sosStart();
+    await pass();
+    expect(sos.endsWithThePage).toBe(false);
+  });
+
   it.each([['forgets it'], ['keeps it']])(
     'is heard again after a break in which the service %s',
     async (how) => {

@@ -61,6 +61,8 @@ export class SosCalls extends SessionPart {
   /** How the channel knows it, from the moment when it was asked for: the others may have it. It belongs to that channel. */
   private request: SosRequest | null = null;
   private asking: Asking | null = null;
+  /** The id of the one for which the disk had no room. Each new try may fail again. */
+  private notStored: string | undefined;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
   private standsSoSince = 0;
@@ -120,6 +122,11 @@ export class SosCalls extends SessionPart {
   get leavesItsAlert(): boolean {
     const { request, ends } = this;
     return request !== null && !ends.over.has(request.requestId) && !ends.canTell(request);
+  }
+
+  /** A page that is loaded anew would know nothing of it. */
+  get endsWithThePage(): boolean {
+    return this.isOn && this.notStored !== undefined && this.notStored === this.requestId;
   }
 
   private get sos(): OwnSos {
@@ -502,7 +509,10 @@ export class SosCalls extends SessionPart {
     if (scopeId === null) return;
     // Under a countdown lies only what has stopped.
     const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
-    UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
+    const kept = UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
+    void kept.then((isKept) => {
+      if (!isKept && request) this.notStored = request.requestId;
+    });
   }
 }
 

@@ -54,18 +54,19 @@ export const UnfinishedSos = {
 
   /**
    * At once in memory. The disk follows in its own time. Earlier versions end whatever is `owed` as soon as they are on the
-   * channel, so what the service has heard stands apart.
+   * channel, so what the service has heard stands apart. False once the disk has refused it.
    */
-  keep(store: Store, scopeId: string, { stands, request, over }: UnfinishedSos): void {
+  async keep(store: Store, scopeId: string, { stands, request, over }: UnfinishedSos): Promise<boolean> {
     const owed = over.filter(({ heardAt }) => heardAt === null);
     const heard = over.filter(({ heardAt }) => heardAt !== null);
     const isNothing = !stands && over.length === 0;
-    void (isNothing
+    await (isNothing
       ? store.removeKey(keyOf(scopeId))
       : store.setStringValue(
           keyOf(scopeId),
           JSON.stringify({ stands: stands?.kind ?? null, why: whyNot(stands), request, owed, heard }),
         ));
+    return store.isKept(keyOf(scopeId));
   },
 
   /** One that has failed is shown until they have closed it, however often the page begins anew. */

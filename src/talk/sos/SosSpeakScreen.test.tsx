@@ -77,21 +77,26 @@ it.each([
   ['40 minutes ago', 40, 9, 'Your position at 09:20: 54.50000, -3.10000'],
   ['the day before', 660, 9, 'Your position at 4 Mar, 23:00: 54.50000, -3.10000'],
   ['roughly', 40, 800, 'Your position at 09:20, to about 800 m: 54.50000, -3.10000'],
-])('says when they were where they are told to be, found %s', async (_, minutes, accuracyMetres, words) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 10) });
-  onTestFinished(() => void vi.useRealTimers());
-  const { store } = await AccountInTest.start();
-  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
-  getIt.lazySingleton(ChannelListBloc, () => list);
-  const at = new Date(Date.now() - minutes * 60_000);
-  const fix = fixAt({ latitude: 54.5, longitude: -3.1, accuracyMetres, at });
-  const ownSosPlace = new BehaviorSubject<PositionFix | null>(fix);
-  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace }));
-  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
-  aQuietChannel(store).ownSos.next({ kind: 'live' });
-  render(<SosSpeakScreen />);
-  screen.getByText(words);
-});
+])(
+  'says when they were where they are told to be, found %s, and that a full device needs the app open',
+  async (_, minutes, accuracyMetres, words) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 5, 10) });
+    onTestFinished(() => void vi.useRealTimers());
+    const { store } = await AccountInTest.start();
+    const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+    getIt.lazySingleton(ChannelListBloc, () => list);
+    const at = new Date(Date.now() - minutes * 60_000);
+    const fix = fixAt({ latitude: 54.5, longitude: -3.1, accuracyMetres, at });
+    const ownSosPlace = new BehaviorSubject<PositionFix | null>(fix);
+    const sos = { ...noSocketRepository.sos, endsWithThePage: true };
+    getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace, sos }));
+    getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
+    aQuietChannel(store).ownSos.next({ kind: 'live' });
+    render(<SosSpeakScreen />);
+    screen.getByText(words);
+    screen.getByText('This device is full. Keep the app open.');
+  },
+);
 
 it("shows somebody in distress who calls them, also while another's SOS is told", () => {
   const toasts = AppNotifications.instance;

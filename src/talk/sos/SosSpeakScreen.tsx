@@ -30,7 +30,7 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
-  const { sos, words, leavesItsAlert } = useOwnSos();
+  const { sos, words, leavesItsAlert, endsWithThePage } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   const { speakerOutputMuted: isCut } = useAudioRoute();
@@ -49,8 +49,11 @@ export function SosSpeakScreen() {
   const whoWhispers = whisper
     ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
     : [];
+  const staysOpen = endsWithThePage ? [t('sos.keepTheAppOpen')] : [];
   const notes =
-    OwnSos.hasFailed(sos) && leavesItsAlert ? [t('sos.leavesItsAlert')] : [...whoWhispers, ...whereTheyAre];
+    OwnSos.hasFailed(sos) && leavesItsAlert
+      ? [t('sos.leavesItsAlert')]
+      : [...staysOpen, ...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   return (
     <SosPage {...words} hint={hint} mark={<Mark sos={sos} />} notes={notes} isOut={isOut}>

@@ -15,10 +15,11 @@ export function useOwnSos() {
   const voiceWay = useValue(channel.voiceWay);
   // Whoever comes back to its channel can tell them there, and is on the air again.
   const channelLink = useValue(channel.channelLink);
-  const { leavesItsAlert, isOnTheAir } = getIt.get(SocketRepository).sos;
+  const { leavesItsAlert, endsWithThePage, isOnTheAir } = getIt.get(SocketRepository).sos;
   return {
     sos,
     leavesItsAlert,
+    endsWithThePage,
     words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir }),
   };
 }

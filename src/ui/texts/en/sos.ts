@@ -42,6 +42,7 @@ export const sos = {
   stopped: 'Your SOS has stopped',
   stoppedHint:
     'Nobody on the channel hears you any more. If you still need help, send it again or get help another way.',
+  keepTheAppOpen: 'This device is full. Keep the app open.',
   leavesItsAlert: 'Others may still see your SOS until you are back on that channel, even if you close this.',
   noWayToAChannel:
     'No channel is open to you now, so your SOS cannot be sent again. If you still need help, get it another way.',
