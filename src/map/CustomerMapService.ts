@@ -9,7 +9,7 @@ export class MapMenuClosed extends Error {}
 
 /** No answer came that says where people are. */
 export class MapServerProblem extends Error {
-  /** The server said that it can't just now. */
+  /** The server said that it has too much to do. */
   readonly busy: boolean;
 
   constructor(busy: boolean) {
@@ -37,7 +37,7 @@ export class CustomerMapService {
     const answer = await askTheServer('/map/positions', { body, store: this.store, signal });
     if (answer.kind === 'dropped') return MapPositions.empty;
     if (answer.kind === 'offline') throw new MapServerProblem(false);
-    if (answer.kind === 'busy') throw new MapServerProblem(true);
+    if (answer.kind === 'busy') throw new MapServerProblem([429, 503].includes(answer.status));
 
     const { status } = answer;
     if (status === 403 && errorCodeOf(answer).includes('menu_off')) throw new MapMenuClosed();

@@ -137,13 +137,13 @@ describe('the people', () => {
     const cases: [Disturbance, string | null][] = [
       [{ status: 503 }, 'busy'],
       [{ status: 429 }, 'busy'],
-      [{ status: 502 }, 'busy'],
+      [{ status: 502 }, "Can't reach"],
       [{ drop: true }, "Can't reach"],
       [{ drop: true }, "You're offline"],
       [{ status: 404 }, "Can't reach"],
       [{ body: '<h1>Hotel Wi-Fi</h1>' }, "Can't reach"],
       [{ status: 403, body: 'Forbidden' }, "Can't reach"],
-      [{ status: 403, body: { message: 'Forbidden' } }, 'busy'],
+      [{ status: 403, body: { message: 'Forbidden' } }, "Can't reach"],
       [{ body: { data: { scopes: { branch: true }, branch: 'everybody' } } }, "Can't reach"],
       [{ code: 'customer_map_menu_off' }, null],
     ];
