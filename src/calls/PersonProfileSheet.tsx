@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import CallIcon from '~icons/material-symbols/call-rounded';
 import MessageIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { PersonPicture } from '../account/pictures/PersonPicture.tsx';
@@ -19,7 +20,7 @@ const faceSize = 92;
 export interface PersonOnASheet {
   readonly userId: number;
   readonly name: string;
-  readonly subtitle: string;
+  readonly subtitle: ReactNode;
   /** As `avatarUrlOf` gives it. */
   readonly avatarUrl: string | null;
 }

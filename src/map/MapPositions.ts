@@ -37,6 +37,13 @@ export const MapPositions = {
     };
   },
 
+  /** The same people, standing where they were at that time. */
+  knownSince(ago: string, positions: MapPositions): MapPositions {
+    const { channel, team, branch } = positions;
+    const dated = (people: readonly MapPoint[]) => people.map((one) => ({ ...one, ago }));
+    return { ...positions, channel: dated(channel), team: dated(team), branch: dated(branch) };
+  },
+
   /** From the narrowest to the widest. */
   allowedScopes: (positions: MapPositions): MapScope[] =>
     mapScopes.filter((scope) => positions[`${scope}Allowed`]),

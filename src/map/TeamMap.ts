@@ -31,12 +31,12 @@ export interface TeamMapServices {
   readonly store: SharedPrefsStorageService;
   readonly gazetteer: PlaceGazetteer;
   readonly shareFix: (fix: PositionFix) => void;
-  readonly openSheetOf: (colleague: MapPoint) => void;
+  readonly openSheetOf: (colleague: MapPoint, map: TeamMap) => void;
 }
 
 /** Who is on the team map, and where its camera goes. */
 export class TeamMap {
-  /** The last good answer. */
+  /** The last good answer. Once that is more than a minute ago, its people say since when they stand there. */
   readonly positions = new BehaviorSubject(MapPositions.empty);
   readonly scope = new BehaviorSubject<MapScope>('branch');
   /** Those of the scope whom the search lets through. */
@@ -53,8 +53,6 @@ export class TeamMap {
   private readonly questions = new OverlappingQuestions();
   private running = Subscription.EMPTY;
   private answeredAt = Date.now();
-  /** When the pins were where they are shown, once that is more than a minute ago. */
-  private readonly asOf = new BehaviorSubject<string | null>(null);
 
   constructor(services: TeamMapServices) {
     const { store, gazetteer, shareFix } = services;
@@ -72,16 +70,16 @@ export class TeamMap {
     const rounds = merge(interval(pollEvery), appCameBack, AppPermissions.changes.pipe(skip(1)));
     this.running.add(
       rounds.subscribe(() => {
-        if (ago(this.answeredAt) > minute) this.asOf.next(`as of ${clockTime(new Date(this.answeredAt))}`);
+        if (ago(this.answeredAt) > minute) {
+          const since = `as of ${clockTime(new Date(this.answeredAt))}`;
+          this.positions.next(MapPositions.knownSince(since, this.positions.value));
+        }
         void this.load();
       }),
     );
     this.running.add(
-      combineLatest([this.positions, this.scope, this.search.text, this.asOf]).subscribe(
-        ([positions, scope, text, asOf]) => {
-          const people = named(positions[scope], text);
-          this.people.next(asOf ? people.map((one) => ({ ...one, ago: asOf })) : people);
-        },
+      combineLatest([this.positions, this.scope, this.search.text]).subscribe(([positions, scope, text]) =>
+        this.people.next(named(positions[scope], text)),
       ),
     );
     void this.own.open();
@@ -109,7 +107,7 @@ export class TeamMap {
     const { camera, own } = this;
     own.looksElsewhere();
     camera?.move(MapPoint.spot(person), Math.max(camera.zoom, personZoom));
-    if (!person.mine) this.services.openSheetOf(person);
+    if (!person.mine) this.services.openSheetOf(person, this);
   }
 
   fitScopePeople(): void {
@@ -129,7 +127,6 @@ export class TeamMap {
       if (!positions) return;
       const allowed = MapPositions.allowedScopes(positions);
       this.answeredAt = Date.now();
-      this.asOf.next(null);
       this.positions.next(positions);
       this.serverNotice.next(null);
       if (!allowed.includes(this.scope.value)) this.scope.next(allowed.at(-1) ?? 'branch');
