@@ -52,6 +52,8 @@ export function MemberList({ list, people, actions, isInARoom }: MemberListProps
         <Nobody label={list.label} query={query} server={server} />
       ) : (
         <ul
+          // biome-ignore lint/a11y/noRedundantRoles: only so may its rows lie in blocks
+          role="list"
           className={styles.rows}
           aria-label={list.label}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: from here the arrows go on

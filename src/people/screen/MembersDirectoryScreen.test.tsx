@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import axe from 'axe-core';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -125,6 +126,7 @@ it('is one stop of the Tab key, and steps through people and what can be done wi
   await open();
   const list = shown().getByRole('list');
   expect([...list.querySelectorAll('button')].filter(({ tabIndex }) => tabIndex >= 0)).toEqual([]);
+  expect((await axe.run(list, { runOnly: ['wcag2a'] })).violations).toEqual([]);
   const steps = ['ArrowDown', 'ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp', 'ArrowLeft'].map((key) => {
     fireEvent.keyDown(list.contains(document.activeElement) ? (document.activeElement ?? list) : list, {
       key,
