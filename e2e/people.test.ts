@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { colleagueDeclines, isRung } from '../server/calls/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { addVolunteers } from '../server/people/verbs.fixture.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { desktop, leaveConversation, message, write } from './chatting.ts';
 import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, fill, openTab, press, sees, signIn } from './steps.ts';
@@ -132,3 +133,25 @@ it('shows who is on the channel, invites onto it, and whispers so that nobody el
   await press(mei, 'Message Diego Fuentes');
   await write(mei, 'Bring the stretcher.');
 }, 120_000);
+
+it('leaves the space bar to talking, also after a click beside the talk button', async () => {
+  const { server } = here;
+  const jonas = await MemberInTest.join(server, 'jonas');
+  const page = await here.newWindow(desktop);
+  await comeOnTheChannel(page, server, 'amara');
+  await fill(page, { 'Search people and messages': 'the' });
+  const speaker = () => server.signaling.roomFor('11').talk?.member.person.handle;
+  for (const control of [
+    list(page, /^Team/),
+    list(page, /^Channel/),
+    page.getByRole('button', { name: 'Hold to whisper to Jonas Lindqvist' }),
+    page.getByTestId('which-side-of-the-search').getByRole('button', { name: /^Messages/ }),
+  ]) {
+    await control.click();
+    await page.keyboard.down('Space');
+    await eventually(speaker).toBe('amara');
+    await page.keyboard.up('Space');
+    await eventually(speaker).toBeUndefined();
+  }
+  jonas.socket.disconnect();
+});
