@@ -1,11 +1,11 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { status } from './calling.ts';
 import { composer, desktop, openConversation } from './chatting.ts';
-import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 
@@ -123,9 +123,12 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
   await press(page, 'Decline');
   await talkButton(page).waitFor();
   diego.socket.disconnect();
+  const isCutOff = (name: Locator) => name.evaluate((one) => one.scrollWidth > one.clientWidth);
+  await openTab(page, 'Users');
+  await page.getByRole('tab', { name: /^Branch/ }).click();
+  expect(await isCutOff(page.getByRole('tabpanel').getByText('Tomasz Zieliński'))).toBe(false);
   await openConversation(page, 'Mei Chen');
-  const name = page.getByRole('heading', { name: 'Mei Chen', exact: true });
-  expect(await name.evaluate((one) => one.scrollWidth - one.clientWidth)).toBe(0);
+  expect(await isCutOff(page.getByRole('heading', { name: 'Mei Chen', exact: true }))).toBe(false);
 });
 
 it('leaves the way out of a dialog free of toasts, which come one after the other beside the talk button', async () => {
