@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { createMemoryRouter, RouterProvider } from 'react-router';
+import { createMemoryRouter, MemoryRouter, RouterProvider } from 'react-router';
 import { afterEach, expect, it } from 'vitest';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
+import { SettingsShakePage } from '../keys/SettingsShakePage.tsx';
 import { SettingsPage } from './SettingsPage.tsx';
 
 afterEach(cleanup);
@@ -20,15 +21,20 @@ it('has a row for whatever calls for help', async () => {
     const config = JSON.stringify(serverConfig({ feature_flags: flags }));
     await store.setStringValue('customer_bootstrap_config', config);
     const page = open();
-    const rows = ['Safety', 'Shake Sensitivity'].filter((title) => page.queryByText(title));
+    const rows = ['SOS timer', /^How hard to shake/].flatMap(
+      (row) => page.queryByText(row)?.textContent ?? [],
+    );
     page.unmount();
     return rows;
   }
-  expect(await rowsWith({ sos: true })).toEqual(['Safety', 'Shake Sensitivity']);
-  // A shake still asks for help in a chat.
-  expect(await rowsWith({ sos: false })).toEqual(['Shake Sensitivity']);
+  const forAnSos = ['SOS timer', 'How hard to shake to send an SOS'];
+  expect(await rowsWith({ sos: true })).toEqual(forAnSos);
+  expect(await rowsWith({ sos: false })).toEqual(['How hard to shake to ask for help in a chat']);
+  render(<SettingsShakePage />, { wrapper: MemoryRouter });
+  expect(document.body.textContent).toMatch(/^(?!.*SOS).*ask for help in a chat/);
+  cleanup();
   // Without a policy, nobody is kept from an SOS.
-  expect(await rowsWith({})).toEqual(['Safety', 'Shake Sensitivity']);
+  expect(await rowsWith({})).toEqual(forAnSos);
 });
 
 it('says before a reset that what was chosen for prepared messages stays', async () => {

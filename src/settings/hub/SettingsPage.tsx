@@ -121,7 +121,12 @@ export function SettingsPage() {
         <KeptVideosTile />
         {canCall && row('safety', SafetyIcon, t('settings.safety'), t('settings.safetySubtitle'))}
         {/* Also without an SOS: a shake then asks for help in a chat. */}
-        {row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
+        {row(
+          'shake',
+          ShakeIcon,
+          t('settings.shake'),
+          t(canCall ? 'settings.shakeSubtitle' : 'settings.shakeForAChat'),
+        )}
 
         <SettingsGroupLabel>{t('settings.groupConnectedApps')}</SettingsGroupLabel>
         {row('connected-apps', HubIcon, t('settings.connectedApps'), connectedAppsSubtitle(system))}

@@ -1,5 +1,6 @@
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
 import ShakeIcon from '~icons/material-symbols/vibration-rounded';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { hardestShake, lightestShake, type ShakeSettings } from '../../keys/shake/ShakeSettings.ts';
 import { ShakeSettingsBus } from '../../keys/shake/ShakeSettingsBus.ts';
@@ -12,6 +13,18 @@ import { useSettings } from '../useSettings.ts';
 import styles from './keyPages.module.css';
 import { ThresholdSlider } from './ThresholdSlider.tsx';
 import { useHasAccelerometer } from './useHasAccelerometer.ts';
+
+const forAnSos = {
+  hint: 'Move right for a lighter SOS trigger, left for a harder trigger.',
+  title: 'Enable Shake SOS',
+  subtitle: 'Allow phone motion to open the SOS timer.',
+};
+
+const forAChat = {
+  hint: 'Move right for a lighter trigger, left for a harder one.',
+  title: 'Shake for help',
+  subtitle: 'Allow phone motion to ask for help in a chat.',
+};
 
 const overall = [
   ['magG', 'Shake intensity', `Range: ${lightestShake.toFixed(1)} - ${hardestShake.toFixed(1)} g`],
@@ -31,6 +44,8 @@ export function SettingsShakePage() {
   const settings = useSettings();
   const hasAccelerometer = useHasAccelerometer();
   const shake = ShakeSettingsBus.read();
+  const canCall = CustomerFeaturePolicySnapshot.fromPrefs(settings.store).forHelp.allows('sos');
+  const { hint, ...words } = canCall ? forAnSos : forAChat;
   const change = (fields: Partial<ShakeSettings>) =>
     settings.change(ShakeSettingsBus.updateFromFields(fields));
   return (
@@ -38,7 +53,7 @@ export function SettingsShakePage() {
       <SettingsList>
         <Card className={styles.signed}>
           <ShakeIcon aria-hidden="true" />
-          <p className={styles.quiet}>Move right for a lighter SOS trigger, left for a harder trigger.</p>
+          <p className={styles.quiet}>{hint}</p>
         </Card>
         {!hasAccelerometer && (
           <Card className={styles.signed}>
@@ -49,12 +64,7 @@ export function SettingsShakePage() {
           </Card>
         )}
         <Card className={styles.group}>
-          <TinySwitchTile
-            title="Enable Shake SOS"
-            subtitle="Allow phone motion to open the SOS timer."
-            value={shake.enabled}
-            onChange={(enabled) => change({ enabled })}
-          />
+          <TinySwitchTile {...words} value={shake.enabled} onChange={(enabled) => change({ enabled })} />
           {shake.enabled && (
             <TinySwitchTile
               title="Simple Mode"

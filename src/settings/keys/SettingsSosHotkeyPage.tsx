@@ -1,3 +1,4 @@
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { Card } from '../../ui/controls/Card.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
@@ -22,13 +23,14 @@ const words = {
 export function SettingsSosHotkeyPage() {
   const settings = useSettings();
   const hotkey = HotkeySetting.sos(settings);
+  const canCall = CustomerFeaturePolicySnapshot.fromPrefs(settings.store).forHelp.allows('sos');
   return (
     <SettingsScaffold title={t('settings.sosHotkey')}>
       <SettingsList>
         <Card className={styles.group}>
           <TinySwitchTile
             title={words.toggle}
-            subtitle="Press the selected key to open the SOS timer."
+            subtitle={`Press the selected key to ${canCall ? 'open the SOS timer' : 'ask for help in a chat'}.`}
             value={hotkey.isEnabled}
             onChange={(isOn) => hotkey.setEnabled(isOn)}
           />

@@ -39,6 +39,7 @@ export const settings = {
   externalModulesSub: 'No module connected',
   shake: 'Shake Sensitivity',
   shakeSubtitle: 'How hard to shake to send an SOS',
+  shakeForAChat: 'How hard to shake to ask for help in a chat',
   pttHotkey: 'PTT Hotkey',
   sosHotkey: 'SOS Hotkey',
   preparedMessages: 'Prepared Messages',

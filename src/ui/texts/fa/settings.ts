@@ -26,6 +26,7 @@ export const settings = {
   sosHotkey: 'کلید میانبر SOS',
   shake: 'حساسیت تکان دادن',
   shakeSubtitle: 'شدت تکان لازم برای فرستادن درخواست کمک SOS',
+  shakeForAChat: 'شدت تکان لازم برای درخواست کمک در یک گفتگو',
   privacy: 'حریم خصوصی و امنیت',
   privacySubtitle: 'افراد مسدودشده و عکس نمایه',
   safety: 'ایمنی',
