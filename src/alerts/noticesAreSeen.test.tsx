@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render } from '@testing-library/react';
+import { act, render, screen } from '@testing-library/react';
 import axios from 'axios';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
@@ -13,6 +13,7 @@ import { anyBy, seeds } from '../lives/anyBy.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { NoticePages } from '../notices/due/NoticePages.ts';
+import { StandingNotices } from '../notices/due/StandingNotices.tsx';
 import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { NoticesBloc } from '../notices/NoticesBloc.ts';
 import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
@@ -35,7 +36,7 @@ let lastId = 0;
 
 function Home() {
   useDueNotices();
-  return null;
+  return <StandingNotices />;
 }
 
 /** Ada has the app open. Each server's notices have ids of their own. */
@@ -185,6 +186,23 @@ it('tells somebody of a notice once: its card goes as soon as the notice stands 
   expect(day.standing()).toEqual([late.id]);
   await late.alertComes();
   expect(day.told().cards).toEqual([]);
+});
+
+it('announces the title of a notice that must stay once: with its card, or else as it comes up', async () => {
+  const day = await start();
+  const announced = () =>
+    screen.getByRole('alert').ariaLive !== 'off' && screen.getByRole('alert').textContent;
+  const { id, alertComes } = day.sends({ show_style: 'must_read' });
+  await alertComes();
+  expect(day.told().cards).toEqual([id]);
+  await day.pass(0);
+  screen.getByRole('heading', { name: id });
+  expect(announced()).toBe(false);
+
+  const planned = day.sends({ show_style: 'must_read' });
+  day.asksForTheList();
+  await day.pass(0);
+  expect(announced()).toContain(planned.id);
 });
 
 it('shows and reads out a notice that was planned when its time has come', async () => {

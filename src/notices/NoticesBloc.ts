@@ -22,6 +22,8 @@ import { NoticesRemoteDataSource, type WhyNoNotices } from './store/NoticesRemot
 /** One that an alert has only just told of may not be listed yet. */
 export const isListedWithin = 10_000;
 const wasListed = Number.NEGATIVE_INFINITY;
+/** An alert's card says the title at once, and its notice comes up as soon as the server has been asked. */
+const isBeingToldFor = 5_000;
 type Told = readonly [id: string, since: number];
 
 /** An account's notices, for the dialog, the page and the news mark alike. Nothing here throws. */
@@ -47,6 +49,8 @@ export class NoticesBloc {
   private stored = 0;
   /** The notices that this device tells of, by their bare ids: since when, for those that no list has held yet. */
   private readonly told = new Map<string, number>();
+  /** The one that an alert told of last, by its bare id. */
+  private latest = { id: '', at: Number.NEGATIVE_INFINITY };
 
   constructor(visit: AccountVisit, local: NoticesLocalDataSource, remote: NoticesRemoteDataSource) {
     this.visit = visit;
@@ -74,8 +78,14 @@ export class NoticesBloc {
     await this.ask();
   }
 
+  /** Whoever hears the app is just being told of it. */
+  isBeingTold({ uniqueId }: NoticeItemEntity): boolean {
+    return this.latest.id === bareNoticeId(uniqueId) && ago(this.latest.at) < isBeingToldFor;
+  }
+
   /** An alert tells of one: that is newer than the list. */
   hasCome(id: string): void {
+    this.latest = { id: bareNoticeId(id), at: Date.now() };
     if (id && !ANoticeThatWasStopped.isTooLateFor(id)) {
       ANoticeThatWasStopped.areBack([id]);
       this.told.set(bareNoticeId(id), Date.now());

@@ -19,7 +19,8 @@ const roomy = 700;
  * kept from the radio or from calling for help. Where there is little room, its title alone is there until it is pressed.
  */
 export function StandingNotices() {
-  const notices = useStanding(NoticesBloc.of(useValue(AccountVisit.current)));
+  const bloc = NoticesBloc.of(useValue(AccountVisit.current));
+  const notices = useStanding(bloc);
   const { height, textScale } = useResponsive();
   const [known, setKnown] = useState<readonly string[]>([]);
   const [chosen, choose] = useState('');
@@ -39,21 +40,23 @@ export function StandingNotices() {
   const next = notices[at + 1] ?? notices[0];
   return (
     <section className={styles.notice} aria-label="Announcements">
-      <h2 role="alert">
-        <button
-          type="button"
-          className={styles.title}
-          aria-expanded={isOpen}
-          // With the focus, it would take the space bar, which is for talking.
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={() => setOpened({ ...opened, [notice.uniqueId]: !isOpen })}
-        >
-          <NoticeIcon aria-hidden="true" />
-          <span dir="auto">{notice.title}</span>
-          {notices.length > 1 && <small>{`${at + 1} of ${notices.length}`}</small>}
-          <OpenIcon aria-hidden="true" className={styles.arrow} />
-        </button>
-      </h2>
+      <div role="alert" aria-live={bloc.isBeingTold(notice) ? 'off' : 'assertive'}>
+        <h2>
+          <button
+            type="button"
+            className={styles.title}
+            aria-expanded={isOpen}
+            // With the focus, it would take the space bar, which is for talking.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => setOpened({ ...opened, [notice.uniqueId]: !isOpen })}
+          >
+            <NoticeIcon aria-hidden="true" />
+            <span dir="auto">{notice.title}</span>
+            {notices.length > 1 && <small>{`${at + 1} of ${notices.length}`}</small>}
+            <OpenIcon aria-hidden="true" className={styles.arrow} />
+          </button>
+        </h2>
+      </div>
       {isOpen && (
         <div key={notice.uniqueId} className={styles.words}>
           <p dir="auto">{notice.description}</p>
