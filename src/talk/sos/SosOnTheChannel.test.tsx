@@ -54,6 +54,17 @@ it('leads to whoever speaks of several who call for help, and else to the first'
   }
 });
 
+it('tells whoever hears the app once that nobody calls for help any more', async () => {
+  const { sosCalls } = await onAChannel();
+  const says = () => screen.getByRole('status').textContent;
+  const heard = [says()];
+  for (const calls of [[call('Mei', 40), call('Diego', 50)], [call('Diego', 50)], []]) {
+    await act(async () => sosCalls.next(calls));
+    heard.push(says());
+  }
+  expect(heard).toEqual(['', '', '', 'The channel shows no SOS any more.']);
+});
+
 it('lets somebody end what a device of theirs has left behind, as soon as that has gone', async () => {
   const { sos, people, sosCalls } = await onAChannel();
   const end = () => screen.queryByRole('button', { name: 'End SOS' });

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
@@ -5,6 +6,7 @@ import type { SosModel } from '../../channel/records/SosModel.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { EmergencyBanner } from '../elements/EmergencyBanner.tsx';
 import { endOwnSos } from './ownSosActions.ts';
@@ -13,7 +15,18 @@ import { whereCallerIs } from './whereCallerIs.ts';
 /** Who calls for help, and from where. */
 export function SosOnTheChannel({ compact }: { compact?: boolean }) {
   const calls = useValue(getIt.get(SocketBloc).sosCalls);
-  return calls.length > 0 && <CallsForHelp calls={calls} compact={compact} />;
+  const isOn = calls.length > 0;
+  const [hasBeenOn, setHasBeenOn] = useState(isOn);
+  if (isOn && !hasBeenOn) setHasBeenOn(true);
+  return (
+    <>
+      {isOn && <CallsForHelp calls={calls} compact={compact} />}
+      {/* The banner goes without a word. */}
+      <span className="visually-hidden" role="status">
+        {hasBeenOn && !isOn && t('sos.noneShown')}
+      </span>
+    </>
+  );
 }
 
 function CallsForHelp({ calls, compact }: { calls: readonly SosModel[]; compact: boolean | undefined }) {

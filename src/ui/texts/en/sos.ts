@@ -58,6 +58,7 @@ export const sos = {
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
     '{name} called for help before your connection broke. Check that they are safe. The channel no longer shows that SOS.',
+  noneShown: 'The channel shows no SOS any more.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
   countdownHint: 'Anything from 5 to 60.',

@@ -62,6 +62,7 @@ export const sos = {
   theirPlace: 'موقعیت {name}: {place}',
   goneInABreak:
     'پیش از قطع اتصال شما، {name} درخواست کمک کرد. مطمئن شوید که در امان است. کانال دیگر آن درخواست کمک SOS را نشان نمی‌دهد.',
+  noneShown: 'کانال دیگر هیچ درخواست کمک SOS را نشان نمی‌دهد.',
   end: 'پایان SOS',
   countdownTitle: 'چند ثانیه تا فرستادن هشدار',
   countdownHint: 'هر عددی از ۵ تا ۶۰.',
