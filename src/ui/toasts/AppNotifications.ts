@@ -328,8 +328,14 @@ export class AppNotifications {
         .filter((other) => this.rankOf(other) < this.rankOf(toast))
         .toSorted((a, b) => this.byRank(b, a))[0];
       this.enqueue(displaced ?? toast);
-      if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
+      const others = showing.filter((other) => other !== displaced);
+      this.showing.next(displaced ? [...others, toast] : others);
     }
+  }
+
+  /** Its sender has gone on writing, and nobody else waits. */
+  isOutdated(toast: ToastData): boolean {
+    return this.waiting.length > 0 && this.waiting.every((other) => isSaidByTheSame(other, toast));
   }
 
   private enqueue(toast: ToastData): void {

@@ -26,14 +26,18 @@ const looks = {
 const leavingTakes = 260;
 /** In milliseconds, for what happens without end. Others' messages wait for half a minute only. */
 const longestRepeated = 15_000;
+/** Whoever writes several lines quickly has each of them read. */
+const outdatedAfter = 1000;
 
 interface ToastCardProps {
   toast: ToastData;
+  /** A newer line is to take its place. */
+  isOutdated: boolean;
   onLeaving: () => void;
   onGone: () => void;
 }
 
-export function ToastCard({ toast, onLeaving, onGone }: ToastCardProps) {
+export function ToastCard({ toast, isOutdated, onLeaving, onGone }: ToastCardProps) {
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
   const { whenLocked } = toast;
   const { title, message, action }: Partial<ToastData> =
@@ -57,11 +61,11 @@ export function ToastCard({ toast, onLeaving, onGone }: ToastCardProps) {
     if (isInUse) return;
     const whole = visibleFor(toast, wantsLessMotion() || movesByEar());
     // What somebody brings about again and again must not keep others' news from the screen.
-    const most = Math.max(whole, longestRepeated) - ago(words.current.since);
+    const most = (isOutdated ? outdatedAfter : Math.max(whole, longestRepeated)) - ago(words.current.since);
     if (most <= 0) return onGone();
     const timer = setTimeout(() => setDismissed(toast), Math.min(whole, most));
     return () => clearTimeout(timer);
-  }, [toast, times, isInUse]);
+  }, [toast, times, isInUse, isOutdated]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it leaves once, whatever is drawn anew meanwhile
   useEffect(() => {

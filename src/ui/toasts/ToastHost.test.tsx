@@ -34,6 +34,24 @@ it('takes a card away after its time, which each repeat starts anew', () => {
   expect(toasts.showing.value).toEqual([]);
 });
 
+it('shows quick lines of one person one after the other, a second each, unless somebody else waits', () => {
+  toasts.showAtMost(1);
+  const write = (from: string, line: string) => act(() => toasts.info(line, { from }));
+  const shown = () => screen.queryByRole('status')?.textContent;
+  for (const line of ['Fog', 'Turn back', 'To the hut']) write('kim', line);
+  pass(900);
+  expect(shown()).toBe('Fog');
+  pass(100);
+  pass(260);
+  expect(shown()).toBe('Turn back');
+  write('mei', 'On my way');
+  pass(3900);
+  expect(shown()).toBe('Turn back');
+  pass(100);
+  pass(260);
+  expect(shown()).toBe('On my way');
+});
+
 it('makes room for others, however often the same happens', () => {
   toasts.showAtMost(1);
   const raise = () => act(() => toasts.info('Kim raised their hand', { dedupeKey: 'hand:kim' }));

@@ -27,6 +27,7 @@ export function ToastHost({ notifications = AppNotifications.instance }) {
         <ToastCard
           key={toast.id}
           toast={toast}
+          isOutdated={notifications.isOutdated(toast)}
           onLeaving={() => notifications.leaves(toast)}
           onGone={() => notifications.remove(toast.id)}
         />
