@@ -188,3 +188,37 @@ it('opens no pushed page by Forward or a reload', async () => {
   await go(linked, -1);
   await shows(linked, 'frame', '/ptt', 0);
 });
+
+it('takes no press for an answer that comes before anybody can have read the question', async () => {
+  const page = await open();
+  const yes = page.getByRole('button', { name: 'Yes' });
+  /** Asks, and presses as soon as the question is there: on the answer, and then in the corner of the window. */
+  const pressAtOnce = () =>
+    page.evaluate(
+      () =>
+        new Promise<void>((resolve) => {
+          new MutationObserver((_changes, watching) => {
+            const answer = document.querySelector('[role="dialog"] button')?.getBoundingClientRect();
+            if (!answer) return;
+            watching.disconnect();
+            for (const [x, y] of [
+              [answer.x + answer.width / 2, answer.y + answer.height / 2],
+              [2, 2],
+            ] as const)
+              for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'])
+                document
+                  .elementFromPoint(x, y)
+                  ?.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, detail: 1 }));
+            resolve();
+          }).observe(document, { childList: true, subtree: true });
+          stage.ask();
+        }),
+    );
+  // What a dialog is made of comes with the first one.
+  for (const _time of ['first', 'next']) {
+    await pressAtOnce();
+    await yes.click();
+    await eventually(() => heard(page)).toEqual(['answer: yes']);
+    await yes.waitFor({ state: 'hidden' });
+  }
+});

@@ -5,7 +5,7 @@ import { createBrowserRouter } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
 import { BackStops } from '../../../src/ui/layout/BackStops.ts';
 import { ModalHost } from '../../../src/ui/layout/ModalHost.tsx';
-import { showSheetOrDialog } from '../../../src/ui/layout/modals.ts';
+import { showDialog, showSheetOrDialog } from '../../../src/ui/layout/modals.ts';
 import { followPages } from '../../../src/ui/pages/followPages.ts';
 import { PageStack } from '../../../src/ui/pages/PageStack.tsx';
 import { Pages } from '../../../src/ui/pages/Pages.ts';
@@ -19,6 +19,15 @@ function Named({ name }: { name: string }) {
       <input aria-label={`Note on ${name}`} />
     </main>
   );
+}
+
+function ask(): void {
+  const question = (close: (answer: string) => void) => (
+    <button type="button" onClick={() => close('yes')}>
+      Yes
+    </button>
+  );
+  void showDialog(question, { label: 'Call?' }).then((answer) => heard.push(`answer: ${answer}`));
 }
 
 /** What it shows has ended while it was on its way. */
@@ -42,6 +51,7 @@ function once(name: string, add: typeof BackStops.add): void {
 const stage = {
   Pages,
   heard,
+  ask,
   push(name: string): void {
     void pushPage<string>(
       (close) => {

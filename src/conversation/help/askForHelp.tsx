@@ -115,6 +115,7 @@ function areTheySure(where: string): Promise<boolean> {
   return askQuestion({
     ...lockSafePopup,
     outlastsItsPage: true,
+    isForHelp: true,
     key: 'ask-for-help-sure',
     icon: <SosIcon className={styles.sign} aria-hidden="true" />,
     title: 'Ask for help?',
@@ -173,6 +174,7 @@ function sayThatItFailed(perhapsTold: boolean, mustBeAnswered: () => boolean): P
   return askQuestion({
     ...lockSafePopup,
     outlastsItsPage: true,
+    isForHelp: true,
     icon: <ErrorIcon className={styles.sign} aria-hidden="true" />,
     title: perhapsTold ? 'Perhaps nobody was told' : 'Nobody was told',
     body: perhapsTold

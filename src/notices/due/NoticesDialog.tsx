@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showDialog } from '../../ui/layout/modals.ts';
+import { NotYetRead } from '../../ui/layout/NotYetRead.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { NoticeLink } from './NoticeLink.tsx';
 import type { NoticePages } from './NoticePages.ts';
@@ -47,6 +48,7 @@ function NoticesDialog({ pages }: { pages: NoticePages }) {
         <NoticeIcon aria-hidden="true" />
         <ModalTitle className={styles.heading}>Announcements</ModalTitle>
         <IconButton label="Close" icon={<CloseIcon aria-hidden="true" />} onClick={() => pages.close()} />
+        <NotYetRead />
       </header>
       {/* Not a button: it would scroll a long notice to its end, and take the next press of the talk key. */}
       <div aria-live="polite" className={styles.words} data-first-focus>

@@ -17,6 +17,8 @@ export interface Question {
   yes: { label: string; key?: string; danger?: boolean; icon?: ReactNode };
   routeName?: string;
   outlastsItsPage?: boolean;
+  /** Somebody calls for help: it takes their answer from the first moment. */
+  isForHelp?: boolean;
   /** Tells when the person has said yes in another way, perhaps where they don't see the question. */
   saidOtherwise?: Observable<unknown>;
   /** As long as it gives true, a question that was closed is asked again: it may have gone with its page, unread. */
@@ -34,6 +36,7 @@ export async function askQuestion({
   yes,
   routeName,
   outlastsItsPage = false,
+  isForHelp = false,
   saidOtherwise,
   mustBeAnswered = () => false,
 }: Question): Promise<boolean> {
@@ -66,7 +69,7 @@ export async function askQuestion({
           </div>
         );
       },
-      { maxWidth: 400, outlastsItsPage, ...(routeName && { routeName }) },
+      { maxWidth: 400, outlastsItsPage, isForHelp, ...(routeName && { routeName }) },
     );
   let answer = await ask();
   while (answer === undefined && mustBeAnswered()) answer = await ask();

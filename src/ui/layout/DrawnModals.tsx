@@ -6,6 +6,7 @@ import { IsInFront } from '../pages/thisPage.ts';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
 import { allModals, type OpenModal, openModals } from './modals.ts';
+import { NotYetRead } from './NotYetRead.tsx';
 
 /** Draws the open sheets and dialogs, and each closed one until it has faded out. */
 export function DrawnModals() {
@@ -59,7 +60,7 @@ interface ModalProps {
 }
 
 function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
-  const { label, maxWidth = 480, barrierColor, barrierDismissible = true } = modal.options;
+  const { label, maxWidth = 480, barrierColor, barrierDismissible = true, isForHelp } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   const popup = useRef<HTMLDivElement>(null);
   return (
@@ -75,6 +76,7 @@ function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
             aria-label={label}
           >
             {modal.content}
+            {open && !isFullScreen && !isForHelp && <NotYetRead />}
           </Dialog.Popup>
         </Dialog.Viewport>
       </Dialog.Portal>

@@ -27,6 +27,8 @@ export interface DialogOptions extends AdaptiveModalOptions {
   barrierColor?: string;
   /** False where a tap beside the dialog must not close it. Back and Escape still do. */
   barrierDismissible?: boolean;
+  /** Somebody calls for help: it takes their press from the first moment. */
+  isForHelp?: boolean;
 }
 
 export interface FullScreenOptions extends ModalOptions {

@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DrawnModals } from './DrawnModals.tsx';
+import { dismissAllModals, showDialog } from './modals.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('matchMedia', () => ({ matches: false }));
+  render(<DrawnModals />);
+});
+afterEach(() => {
+  act(dismissAllModals);
+  cleanup();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const question = (options = {}) =>
+  act(() => void showDialog(() => <button type="button">Yes</button>, options));
+const answers = (key: string, repeat = false) =>
+  fireEvent.keyDown(screen.getByRole('button', { name: 'Yes' }), { key, repeat });
+
+it.each(['Enter', ' '])(
+  'hears no second “%s” in the moment when a dialog has come, and never a held one',
+  (key) => {
+    question();
+    act(() => vi.advanceTimersByTime(290));
+    expect([answers(key), answers('a')]).toEqual([false, true]);
+    act(() => vi.advanceTimersByTime(20));
+    expect([answers(key), answers(key, true)]).toEqual([true, false]);
+  },
+);
+
+it('hears whoever calls for help at once', () => {
+  question({ isForHelp: true });
+  expect(answers('Enter')).toBe(true);
+});
