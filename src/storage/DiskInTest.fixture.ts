@@ -1,10 +1,13 @@
 import 'fake-indexeddb/auto';
-import { IDBDatabase, IDBFactory } from 'fake-indexeddb';
+import { IDBDatabase, IDBFactory, IDBObjectStore } from 'fake-indexeddb';
 import { onTestFinished, vi } from 'vitest';
 
 /** For tests: the disk under the browser's database. Full, it does what Chromium was seen to do on one. */
 export class DiskInTest {
   isFull = false;
+  /** It may also have room for small values alone. */
+  largest = Number.POSITIVE_INFINITY;
+  refusals = 0;
   private hasReserve: boolean;
 
   constructor({ hasReserve = false } = {}) {
@@ -20,22 +23,32 @@ export class DiskInTest {
       if (type === 'close' && typeof listener === 'function') hearOfTheClosing.push(listener as () => void);
     });
     const closing = new Set<IDBDatabase>();
-    const { transaction } = IDBDatabase.prototype;
-    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...how) {
-      const begun = transaction.apply(this, how);
-      if (!disk.isFull || how[1] !== 'readwrite') return begun;
+    const refuse = (begun: IDBTransaction) => {
+      const { db } = begun;
+      disk.refusals++;
       begun.commit = () => {};
       queueMicrotask(() => begun.abort());
       // What is asked between the first refusal and the closing is never answered.
-      if (closing.has(this)) Object.defineProperty(begun, 'onabort', { set() {} });
+      if (closing.has(db)) Object.defineProperty(begun, 'onabort', { set() {} });
       else
         setTimeout(() => {
-          this.close();
-          this.onclose?.(new Event('close'));
+          db.close();
+          db.onclose?.(new Event('close'));
           for (const hear of hearOfTheClosing.splice(0)) hear();
         }, 5);
-      closing.add(this);
+      closing.add(db);
+    };
+    const { transaction } = IDBDatabase.prototype;
+    vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(function (this: IDBDatabase, ...how) {
+      const begun = transaction.apply(this, how);
+      if (disk.isFull && how[1] === 'readwrite') refuse(begun);
       return begun;
+    });
+    const { put } = IDBObjectStore.prototype;
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, ...what) {
+      const request = put.apply(this, what);
+      if (JSON.stringify(what[0]).length > disk.largest) refuse(this.transaction);
+      return request;
     });
     const storageBuckets = {
       keys: async () => (disk.hasReserve ? ['reserve_1'] : []),

@@ -65,9 +65,8 @@ export class PlainMirror implements PlainStore {
     return !this.database.hasRefused(key);
   }
 
-  async reload(): Promise<void> {
-    await this.database.ask((db) => this.readAnew(db), nothing);
-    this.database.storeWhatWasRefused();
+  reload(): Promise<void> {
+    return this.database.ask((db) => this.readAnew(db), nothing);
   }
 
   private async readAnew(db: IDBDatabase): Promise<void> {

@@ -16,7 +16,8 @@ interface Refused {
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
 const usualPatience = 1_000;
-const triedAgainAfter = 300;
+const firstTriedAgainAfter = 300;
+const triedAgainAtLeastEvery = 60_000;
 
 /**
  * The browser may close the database under us at any time: when somebody clears the site's data, and on a full disk with
@@ -31,6 +32,8 @@ export class SettingsDatabase {
   private connection: IDBDatabase | undefined;
   private opening: Promise<IDBDatabase> | undefined;
   private readonly refused = new Map<string, Refused>();
+  private triedAgainAfter = firstTriedAgainAfter;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
   /** When the oldest question began that the disk has yet to answer, once somebody has waited in vain. */
   private lateSince: number | undefined;
   private hasBeenOpen = false;
@@ -70,8 +73,7 @@ export class SettingsDatabase {
       () => this.storeWhatWasRefused(),
       () => {
         this.refused.set(what.join(), { what, write, size });
-        // The first one on a full disk may come too early for the room that it has set free, and no other may follow.
-        if (!again) setTimeout(() => this.storeWhatWasRefused(), triedAgainAfter);
+        this.tryAgainLater(again);
       },
     );
     return this.inTime(storing, () => {}, usualPatience);
@@ -81,8 +83,25 @@ export class SettingsDatabase {
     return [...this.refused.values()].some((one) => one.what.includes(what));
   }
 
+  /**
+   * No other write may follow. The first try on a full disk may only have come too early for the room that it has set free.
+   * Later ones are rare: each costs the connection.
+   */
+  private tryAgainLater(again: boolean): void {
+    if (!again) {
+      clearTimeout(this.nextTry);
+      this.nextTry = undefined;
+      this.triedAgainAfter = firstTriedAgainAfter;
+    }
+    this.nextTry ??= setTimeout(() => {
+      this.nextTry = undefined;
+      this.triedAgainAfter = Math.min(2 * this.triedAgainAfter, triedAgainAtLeastEvery);
+      this.storeWhatWasRefused();
+    }, this.triedAgainAfter);
+  }
+
   /** The smallest first: a session and a call for help take little room. */
-  storeWhatWasRefused(): void {
+  private storeWhatWasRefused(): void {
     const waiting = [...this.refused.values()].sort((one, other) => one.size - other.size);
     this.refused.clear();
     for (const { what, write, size } of waiting) void this.store(what, write, size, true);

@@ -282,6 +282,21 @@ describe('a disk that is full', () => {
     await vi.waitFor(async () => expect((await openPage()).getStringValue(sos)).toBe('on'));
   });
 
+  it('takes small values while it has no room for a large one, which is tried again more and more rarely', async () => {
+    const disk = new DiskInTest();
+    const here = await openPage();
+    disk.largest = 1000;
+    await here.setStringValue('chat_drafts', 'x'.repeat(2000));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    // Each is three refusals: the connection may be closed, or the disk full.
+    expect(disk.refusals).toBeLessThanOrEqual(9);
+    await here.setStringValue(sos, 'on');
+    expect([here.isKept(sos), (await openPage()).getStringValue(sos)]).toEqual([true, 'on']);
+
+    disk.largest = 3000;
+    await vi.waitFor(async () => expect((await openPage()).hasKey('chat_drafts')).toBe(true), 3000);
+  });
+
   it('breaks nothing off: all that is written holds, and is stored when there is room', async () => {
     const disk = new DiskInTest();
     const here = await openPage();
