@@ -5,9 +5,8 @@ const keyName = 'corvane_local_db_sqlcipher_key_v1';
 export const LocalDatabaseKeyStore = {
   async readOrCreateDatabasePassword(secure: SecureStore): Promise<string> {
     const stored = (await secure.read(keyName))?.trim() ?? '';
-    if (stored.length >= 32) return stored;
-    const password = newPassword();
-    await secure.write(keyName, password);
+    const password = stored.length >= 32 ? stored : newPassword();
+    if (password !== stored) await secure.write(keyName, password);
     // Otherwise nobody could read the database after the next start.
     if (!secure.isKept(keyName)) throw new Error('There is no room for the key of the database.');
     return password;

@@ -25,7 +25,9 @@ it('makes a key once, and keeps a usable one', async () => {
 
 it('makes no database with a key that the device has no room for', async () => {
   const { secure } = memoryBackends();
-  await expect(readKey({ ...secure, isKept: () => false })).rejects.toThrow('no room');
+  // Also a minute later, when it is known already.
+  for (const _try of [1, 2])
+    await expect(readKey({ ...secure, isKept: () => false })).rejects.toThrow('no room');
 });
 
 it('opens once, tries again a minute after a failure, and says when something was slow', async () => {
