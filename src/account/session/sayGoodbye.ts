@@ -23,7 +23,7 @@ export async function sessionInForce(store: SharedPrefsStorageService): Promise<
   return {
     panelCode: store.getStringValue('active_customer_panel_code') ?? '',
     baseUrl: ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(store) ?? '',
-    token: (await store.getSecureStringValueFresh('api_token')) ?? '',
+    token: (await store.getSecureStringValue('api_token')) ?? '',
   };
 }
 
