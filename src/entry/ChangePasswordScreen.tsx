@@ -16,7 +16,7 @@ import type { TextKey } from '../ui/texts/TextKey.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import styles from './ChangePasswordScreen.module.css';
 import { PasswordField } from './PasswordField.tsx';
-import { rememberNewPassword } from './rememberNewPassword.ts';
+import { rememberNewPassword, rememberNoneDuring } from './rememberNewPassword.ts';
 
 type Outcome = Exclude<PasswordChangeOutcome, 'changed'> | 'empty';
 
@@ -88,7 +88,9 @@ export function ChangePasswordScreen({
 
   const change = async (): Promise<PasswordChangeResult> => {
     try {
-      return await service.change(password, confirmation, fromSettings ? current : undefined);
+      return await rememberNoneDuring(() =>
+        service.change(password, confirmation, fromSettings ? current : undefined),
+      );
     } catch {
       return { outcome: 'serverError', message: null };
     }

@@ -420,7 +420,7 @@ export class SignInFlow {
 
   private fillIn({ address, username, password }: SavedLogin): void {
     this.type({ address, email: username, password });
-    this.patch({ passwordIsFilledIn: true });
+    this.patch({ passwordIsFilledIn: password !== '' });
   }
 
   /** A password is for one account only, on one server. */
