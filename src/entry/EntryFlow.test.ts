@@ -4,6 +4,7 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { PasswordChangeService } from '../account/session/PasswordChangeService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
 import { Pages } from '../ui/pages/Pages.ts';
@@ -93,6 +94,17 @@ it('tells whoever is at the sign-in page, too', async () => {
   onTestFinished(() => goTo.mockRestore());
   await showTheLateWord();
   expect(goTo).toHaveBeenCalledWith('/', { replace: true });
+});
+
+it('tells whoever must have a new password first that the SOS is over which was on as their page ended', async () => {
+  const { store, visit } = await AccountInTest.start();
+  UnfinishedSos.keep(store, visit.scopeId, { stands: { kind: 'unconfirmed' }, request: null, over: [] });
+  await store.setBoolValue('must_change_password', true);
+  AccountVisit.current.next(null);
+  const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
+  await flow.goOn();
+  expect(flow.state.value).toMatchObject({ goTo: '/server_setup?notice=sos_stopped' });
+  expect(openingNotice('sos_stopped').notice?.title).toBe('Your SOS has stopped');
 });
 
 it.each([

@@ -1,9 +1,11 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { sessionHasRunOut } from '../account/session/sessionHasRunOut.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
@@ -16,7 +18,7 @@ export type EntryState =
   | { kind: 'update'; version: string; force: boolean; sources: AppSourcesEntity | null }
   | { kind: 'done'; goTo: '/ptt' | '/ptt/ringing' | SignInPage };
 
-type SignInPage = '/server_setup' | '/server_setup?notice=password_due';
+type SignInPage = '/server_setup' | `/server_setup?notice=${'password_due' | 'sos_stopped'}`;
 
 interface EntryServices {
   store: SharedPrefsStorageService;
@@ -58,13 +60,14 @@ export class EntryFlow {
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in has heard of it only now, and chooses their new password in there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
+    const whyTheyAreOut = isLeftOver && (hasAnSos(store) ? 'sos_stopped' : 'password_due');
     if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
       await Promise.race([this.services.renew(), patienceEnds(since)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
     const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
-    const signIn = isLeftOver ? '/server_setup?notice=password_due' : '/server_setup';
+    const signIn = whyTheyAreOut ? (`/server_setup?notice=${whyTheyAreOut}` as const) : '/server_setup';
     this.state.next({ kind: 'done', goTo: signedIn ? home : signIn });
   }
 
@@ -73,6 +76,13 @@ export class EntryFlow {
     await BootstrapRouteGuard.clearActiveBootstrap(this.services.store);
     await this.goOn();
   }
+}
+
+/** It was on when their page ended, and nobody hears them until they are in again. */
+function hasAnSos(store: SharedPrefsStorageService): boolean {
+  const scopeId = CustomerAccountScope.activeScopeId(store);
+  const stands = scopeId && UnfinishedSos.read(store, scopeId).stands;
+  return !!stands && stands.kind !== 'notSent';
 }
 
 const patienceEnds = (since: number) =>

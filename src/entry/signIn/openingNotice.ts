@@ -18,6 +18,9 @@ export function openingNotice(reasonInAddress: string | null, newPasswordWasSent
   const ended = WhyTheSessionEnded.take();
   const visit = GuestVisit.takeEndedNotice();
   BootstrapRouteGuard.sessionEndWasTold();
+  if (reasonInAddress === 'sos_stopped') {
+    return info(t('password.sosStopped'), t('password.sosStoppedTitle'), newPasswordWasSent);
+  }
   if (reasonInAddress === 'password_changed') {
     return info(t('password.signInWithNew'), t('signedIn.passwordSaved'), true);
   }

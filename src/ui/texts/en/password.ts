@@ -43,6 +43,9 @@ export const password = {
   tooManyTitle: 'Too many wrong passwords',
   dueTitle: 'You need a new password',
   due: 'Sign in, then choose your own.',
+  sosStoppedTitle: 'Your SOS has stopped',
+  sosStopped:
+    'Nobody hears you any more. Get help another way, or sign in, choose a new password and send it again.',
   signInWithNew: 'Sign in with your new password.',
   perhapsSaved: 'Your new password may have been saved. Try that one first, then the one before.',
   savedBefore:
