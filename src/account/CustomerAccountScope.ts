@@ -38,6 +38,8 @@ export const copiedTexts: readonly PlainKey[] = [
   'api_session_expires_at',
   'password_from',
 ];
+/** The dial of the talk screen writes the channel, and the copy follows later. */
+const textsInStep = copiedTexts.filter((key) => !key.startsWith('active_channel_'));
 const flagKeys: readonly PlainKey[] = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey: PlainKey = 'upload_limit_mb';
 /** They don't say whose they are. */
@@ -114,9 +116,11 @@ export const CustomerAccountScope = {
   databaseScopeId: (store: Store | null): string =>
     (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
 
+  /** The copy in the same moment: where the two differ at a start, a change of account was cut off. */
   async writeForActiveAccount(store: Store, key: PlainKey, value: string | null): Promise<void> {
-    await putNews(store, key, value);
-    await CustomerAccountScope.keepActiveAccountInStep(store, [key]);
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    const places = scopeId ? [plain, copyIn(scopeId)] : [plain];
+    await Promise.all(places.map((place) => putNews(store, place(key), value)));
   },
 
   /** Null for no limit. */
@@ -151,16 +155,23 @@ export const CustomerAccountScope = {
     CustomerAccountScope.restored.next(changed);
   },
 
-  /** A page that was killed over it leaves an account in force without its session, and under another's name. */
+  /**
+   * A page that was killed over it, and a full disk that took only some of it, leave an account in force without its
+   * session, with that of another one, or under another's name. The account's copy is always its own.
+   */
   async finishTheChange(store: Store): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
-    const isThere = async (key: SecretKey) => (await store.getSecureStringValue(key)) !== null;
-    // Each secret comes onto the disk by itself.
-    const isWhole =
-      !scopeId ||
-      ((await isThere('api_token')) &&
-        (!store.getBoolValue('api_refresh_session_present') || (await isThere('api_refresh_token'))));
-    if (!isWhole) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+    if (!scopeId) return;
+    const own = copyIn(scopeId);
+    const hasItsTexts = textsInStep.every(
+      (key) => store.getStringValue(key) === store.getStringValue(own(key)),
+    );
+    const hasItsOwn = async (key: SecretKey) => {
+      const copied = await store.getSecureStringValue(own(key));
+      return copied === null || copied === (await store.getSecureStringValue(key));
+    };
+    if (hasItsTexts && (await hasItsOwn('api_token')) && (await hasItsOwn('api_refresh_token'))) return;
+    await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
   },
 
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
@@ -257,6 +268,8 @@ async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place 
       store.getBoolValue(from(key)) ? store.setBoolValue(to(key), true) : store.removeKey(to(key)),
     ),
     putLimit(store, to(uploadLimitKey), store.getIntValue(from(uploadLimitKey)) || null),
+    // Also with the texts: a full disk may have refused it by itself.
+    to === plain && store.removeKeys(channelKeys),
   ]);
 }
 

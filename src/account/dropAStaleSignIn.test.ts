@@ -1,7 +1,8 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { getIt } from '../services.ts';
 import { memoryBackends, memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import {
+  type PlainEntry,
   prefs,
   SharedPrefsStorageService,
   type StorageBackends,
@@ -16,51 +17,57 @@ import { AccountVisit } from './visit/AccountVisit.ts';
 import { beginVisit } from './visit/beginVisit.ts';
 import { tellOfLeavings } from './visit/tellOfLeavings.ts';
 
-/** A disk of which each state is kept. What is written in one moment comes onto it together. */
-function rememberingDisk() {
-  const disk = { plain: new Map(), secure: new Map() };
-  const states: (typeof disk)[] = [];
-  let moment: Promise<void> | null = null;
-  const write = (change: () => void) => {
-    change();
-    moment ??= Promise.resolve().then(() => {
-      moment = null;
-      states.push({ plain: new Map(disk.plain), secure: new Map(disk.secure) });
-    });
-    return moment;
+interface Written {
+  readonly where: 'plain' | 'secure';
+  readonly values: Map<string, PlainEntry | string | undefined>;
+}
+
+/** Notes what comes onto the disk together. */
+function notingDisk() {
+  const writes: Written[] = [];
+  let moment: { readonly values: Written['values']; readonly written: Promise<void> } | null = null;
+  const writePlain = (key: string, entry?: PlainEntry) => {
+    if (!moment) {
+      const values: Written['values'] = new Map();
+      const written = Promise.resolve().then(() => {
+        moment = null;
+        writes.push({ where: 'plain', values });
+      });
+      moment = { values, written };
+    }
+    moment.values.set(key, entry);
+    return moment.written;
   };
   /** Each by itself, and later: they are enciphered first. */
-  const ofASecret = async (change: () => void) => {
+  const writeSecret = async (key: string, value?: string) => {
     await new Promise((resolve) => setTimeout(resolve));
-    await write(change);
+    writes.push({ where: 'secure', values: new Map([[key, value]]) });
   };
   const { plain, secure } = memoryBackends();
   const backends: StorageBackends = {
     plain: {
       ...plain,
-      read: (key) => disk.plain.get(key),
-      keys: () => [...disk.plain.keys()],
-      write: (key, entry) => write(() => disk.plain.set(key, entry)),
-      remove: (key) => write(() => disk.plain.delete(key)),
+      write: (key, entry) => Promise.all([plain.write(key, entry), writePlain(key, entry)]).then(() => {}),
+      remove: (key) => Promise.all([plain.remove(key), writePlain(key)]).then(() => {}),
     },
     secure: {
       ...secure,
-      read: async (key) => disk.secure.get(key) ?? null,
-      write: (key, value) => ofASecret(() => disk.secure.set(key, value)),
-      remove: (key) => ofASecret(() => disk.secure.delete(key)),
+      write: (key, value) => Promise.all([secure.write(key, value), writeSecret(key, value)]).then(() => {}),
+      remove: (key) => Promise.all([secure.remove(key), writeSecret(key)]).then(() => {}),
     },
   };
-  return { backends, states };
+  return { backends, writes };
 }
 
-type Disk = ReturnType<typeof rememberingDisk>['states'][number];
-
 /** What the next page finds, and what is left once it has begun. */
-async function beginOn({ plain, secure }: Disk) {
+async function beginOn(written: readonly Written[]) {
   AccountVisit.current.next(null);
   const left = memoryBackends();
-  for (const [key, entry] of plain) await left.plain.write(key, entry);
-  for (const [key, value] of secure) await left.secure.write(key, value);
+  for (const { where, values } of written)
+    for (const [key, value] of values) {
+      if (value === undefined) await left[where].remove(key);
+      else await left[where].write(key, value as PlainEntry & string);
+    }
   const store = await memoryPrefs(left);
   getIt.clear();
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
@@ -72,7 +79,7 @@ async function beginOn({ plain, secure }: Disk) {
 async function aDevice() {
   onTestFinished(() => AccountVisit.current.next(null));
   new FakeCustomerServer();
-  const { backends, states } = rememberingDisk();
+  const { backends, writes } = notingDisk();
   const device = await newDevice({}, backends);
   const signIn = async (loginIdentifier: string) => {
     const branch = { panelCode: '', connectionCode: '' };
@@ -82,11 +89,11 @@ async function aDevice() {
     await beginVisit(device.store);
     return id;
   };
-  return { ...device, states, signIn };
+  return { ...device, writes, signIn };
 }
 
 it('lets everybody in as themselves, wherever the page was killed over a change of account', async () => {
-  const { repository, servers, states, signIn } = await aDevice();
+  const { repository, servers, writes, signIn } = await aDevice();
   await signIn('ada');
   await signIn('ben');
   await repository.switchAccount('harbour:ada');
@@ -95,8 +102,8 @@ it('lets everybody in as themselves, wherever the page was killed over a change 
   await servers.setActiveServer(serverProfile('harbour'));
 
   const seen = new Set<string>();
-  for (const state of states) {
-    const next = await beginOn(state);
+  for (const killedAt of writes.keys()) {
+    const next = await beginOn(writes.slice(0, killedAt + 1));
     const who = AccountVisit.current.value?.accountId;
     const session = ['api_token', 'api_refresh_token'] as const;
     const tokens = await Promise.all(session.map((key) => next.getSecureStringValue(key)));
@@ -112,27 +119,97 @@ it('lets everybody in as themselves, wherever the page was killed over a change 
   ]);
 });
 
+it('goes on with the new session as soon as it may have served, wherever the page was killed over its renewal', async () => {
+  const { repository, writes, signIn } = await aDevice();
+  await signIn('ada');
+  const before = writes.length;
+  await repository.refreshSession();
+  const mayHaveServed = writes.findIndex(({ values }, index) => index >= before && values.has('api_token'));
+  expect(mayHaveServed).toBeGreaterThan(0);
+  for (let killedAt = mayHaveServed; killedAt < writes.length; killedAt++) {
+    const next = await beginOn(writes.slice(0, killedAt + 1));
+    expect(await next.getSecureStringValue('api_refresh_token')).toBe('cvref_ada_2');
+  }
+});
+
 it('leaves nothing of whoever signs out, wherever the page was killed over it', async () => {
   tellOfLeavings(async (leaving) => void (await account.forget?.(leaving, prefs())));
   onTestFinished(() => tellOfLeavings(async () => {}));
-  const { repository, store, states, signIn } = await aDevice();
+  const { repository, store, writes, signIn } = await aDevice();
   await signIn('ben');
   const id = await signIn('ada');
   const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
   await store.setStringValue(CustomerAccountScope.scopedKey('chat_drafts', scopeId), 'Left ankle');
-  const before = states.length;
+  const before = writes.length;
   BootstrapRouteGuard.signOutWasChosen(store);
   await repository.logoutAccount(id);
   await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
   await repository.switchAccount('harbour:ben');
 
   const [sessions, left] = [new Set<string | null>(), new Set<string>()];
-  for (const state of states.slice(before)) {
-    const next = await beginOn(state);
+  for (let killedAt = before; killedAt < writes.length; killedAt++) {
+    const next = await beginOn(writes.slice(0, killedAt + 1));
     sessions.add(await next.getSecureStringValue('api_token'));
     for (const key of [...next.keys(), ...(await next.secureKeys())])
       if (/^(chat_drafts|api_)/.test(key) && key.endsWith(scopeId)) left.add(key);
   }
   expect([...sessions]).toEqual([null, 'cvses_ben_1']);
   expect([...left]).toEqual([]);
+});
+
+describe('on a full disk that takes only some of it, a change of account mixes up nobody', () => {
+  type Device = Awaited<ReturnType<typeof aDevice>>;
+  const changes: Record<string, (device: Device) => Promise<unknown>> = {
+    'to one that comes back': ({ repository }) => repository.switchAccount('harbour:ben'),
+    'to a new one': ({ signIn }) => signIn('dora'),
+    'of the server': ({ servers }) => servers.setActiveServer(serverProfile('airport')),
+  };
+  const sizeOf = ({ values }: Written) => JSON.stringify([...values]).length;
+
+  it.each(Object.keys(changes))('%s', async (which) => {
+    const device = await aDevice();
+    const { store, servers, writes, signIn } = device;
+    const use = async (name: string) => {
+      await signIn(name);
+      await CustomerAccountScope.writeForActiveAccount(store, 'my_bio', `bio of ${name}`);
+      await store.setStringValue('customer_channel_cache', `channels of ${name}`);
+      await store.setSecureStringValue('rtc_admission_token', `admission of ${name}`);
+    };
+    await servers.setActiveServer(serverProfile('airport'));
+    await use('cleo');
+    await servers.setActiveServer(serverProfile('harbour'));
+    await use('ben');
+    await use('ada');
+    const before = writes.slice();
+    await changes[which]?.(device);
+    const later = writes.slice(before.length);
+
+    const mixedUp: string[] = [];
+    const restart = async (how: string, taken: readonly Written[]) => {
+      const next = await beginOn([...before, ...taken]);
+      const who = AccountVisit.current.value?.accountId.replace(/.*:/, '');
+      const inForce = [
+        next.getStringValue('display_name')?.toLowerCase(),
+        next.getStringValue('my_bio'),
+        next.getStringValue('customer_channel_cache'),
+        ...(await Promise.all(
+          (['api_token', 'api_refresh_token', 'rtc_admission_token'] as const).map((key) =>
+            next.getSecureStringValue(key),
+          ),
+        )),
+      ];
+      if (who && inForce.some((one) => one && !one.includes(who))) mixedUp.push(`${how}: ${who} ${inForce}`);
+    };
+    for (const [refused, write] of later.entries()) {
+      await restart(`without ${[...write.values.keys()]}`, later.toSpliced(refused, 1));
+      await restart(`only the first ${refused}`, later.slice(0, refused));
+    }
+    for (const size of new Set(later.map(sizeOf))) {
+      await restart(
+        `below ${size}`,
+        later.filter((one) => sizeOf(one) < size),
+      );
+    }
+    expect(mixedUp).toEqual([]);
+  });
 });

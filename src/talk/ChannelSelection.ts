@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import type { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
@@ -64,7 +65,7 @@ export class ChannelSelection {
     if (!channel) return this.refuse('channel', t('channel.chooseChannel'));
     const room = ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse('channel', t('ptt.channelDenied'));
-    void store.setStringValue('display_name', name);
+    void CustomerAccountScope.writeForActiveAccount(store, 'display_name', name);
     pendingChannelJoin.next({ id: room });
     onChosen();
     return null;

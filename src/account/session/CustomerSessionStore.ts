@@ -13,8 +13,9 @@ export class CustomerSessionStore {
   /** An answer without a refresh token leaves the one there is. */
   async save(session: CustomerSessionModel, scopeId = this.activeScopeId): Promise<void> {
     const refreshToken = session.refreshToken?.trim() || (await this.refreshToken(scopeId));
-    // In one go: an account must not be put away with half a session.
-    await Promise.all(this.placesOf(scopeId).map((place) => this.write({ ...session, refreshToken }, place)));
+    // In one go: an account must not be put away with half a session. The copy first, since a start goes by that.
+    const places = this.placesOf(scopeId).toReversed();
+    await Promise.all(places.map((place) => this.write({ ...session, refreshToken }, place)));
   }
 
   /** Past the cache, since the unseen page may have renewed the session. Empty when there is none. */
