@@ -6,7 +6,7 @@ import {
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 /** Whether a page may come that takes the place of all others. The app says so once it knows what is going on. */
-export const pageThatAsks = { mayCome: () => true };
+export const pageThatAsks = { mayCome: (_which: 'newProof' | 'newVersion'): boolean => true };
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
 const signInRoutes = ['/server_setup', '/auth'];
@@ -40,7 +40,7 @@ export function guard(
   const mustChangePassword = store.getBoolValue('must_change_password');
 
   // `watchWhatIsDue` leads there afterwards.
-  const mayBeAsked = isPublic || pageThatAsks.mayCome();
+  const mayBeAsked = isPublic || pageThatAsks.mayCome('newProof');
 
   const needsNewProof = BootstrapRouteGuard.needsNewProof(store);
   if (needsNewProof && mayBeAsked && !withoutServer.includes(pathname)) return '/server_setup';

@@ -19,7 +19,7 @@ export const app: SubjectStart = {
       });
     },
     pageThatAsks({ running }) {
-      pageThatAsks.mayCome = () => turnOf('newProof') === 'now';
+      pageThatAsks.mayCome = (which) => turnOf(which) === 'now';
       running.add(() => {
         pageThatAsks.mayCome = () => true;
       });

@@ -7,7 +7,6 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { theServersWord } from '../entry/theServersWord.ts';
-import { LivingWindow } from '../host/LivingWindow.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { AskedEarly } from '../network/AskedEarly.ts';
@@ -21,6 +20,7 @@ import { appThemeController } from '../ui/theme/appThemeController.ts';
 import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
 import { configureDependencies } from './dependencies.ts';
 import { reportWhenWeCan, traceAFailure } from './guardedZone.ts';
+import { pageThatAsks } from './routeGuard.ts';
 import type { StartupHooks } from './Startup.ts';
 import { theApp } from './theApp.ts';
 
@@ -52,7 +52,7 @@ export const startupHooks: StartupHooks = {
 
   askWhetherWeMayOpen: (fresh) => (fresh ? AnUpdateOnOffer.ask(true) : latestVersion.ask()),
 
-  somethingMustGoOn: () => LivingWindow.instance.runs() !== null,
+  somethingMustGoOn: () => !pageThatAsks.mayCome('newVersion'),
 
   report(error) {
     traceAFailure('step_failed', error, { source: 'startup_init' });

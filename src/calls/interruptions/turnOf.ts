@@ -110,7 +110,10 @@ export const rules = {
   /** The same, for whoever calls for help on no channel: nobody hears them before they are there. */
   wayToHelp: { ...elsewhere, sos: 'now', failedSos: 'now', voiceForHelp: 'now' },
   otherAccount: { ...elsewhere, speaking: 'later' },
-  otherWindow: elsewhere,
+  /** One that has failed goes along, and is told of there. */
+  otherWindow: { ...elsewhere, failedSos: 'now' },
+  /** The app stops until it is updated, and nobody could press "Try again". */
+  newVersion: elsewhere,
   headsetTest: elsewhere,
 } satisfies Record<string, Rule>;
 
