@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { slide } from './calling.ts';
@@ -54,10 +54,11 @@ it('runs in one window, and moves with what was written to the address of the ot
   expect(await composer(second).inputValue()).toBe('Meet at the');
 
   await second.close();
+  await bringItHere(first).click();
   await talkTab(first);
 });
 
-it('comes back to a window that is loaded again, and opens in the other when its own is closed or crashes', async () => {
+it('comes back to a window that is loaded again, and is offered by the other when its own is closed or crashes', async () => {
   const { first, second } = await twoWindows();
   await second.goto(here.server.origin);
   await isElsewhere(second);
@@ -75,6 +76,7 @@ it('comes back to a window that is loaded again, and opens in the other when its
   await talkTab(first);
   await isElsewhere(second);
   await first.close();
+  await bringItHere(second).click();
   await talkTab(second);
 
   const third = await second.context().newPage();
@@ -82,6 +84,7 @@ it('comes back to a window that is loaded again, and opens in the other when its
   await isElsewhere(third);
   const crashing = await second.context().newCDPSession(second);
   void crashing.send('Page.crash').catch(() => {});
+  await bringItHere(third).click();
   await talkTab(third);
   await second.close();
 });
@@ -120,9 +123,52 @@ it('stays where an SOS is, which goes out of a hidden window, and tells the othe
   await eventually(() => server.signaling.roomFor('11').alerts.size).toBe(1);
   expect(await bringItHere(second).count()).toBe(0);
   await first.close();
+  await bringItHere(second).click();
   await second.getByRole('heading', { name: 'Your SOS has stopped' }).waitFor();
   await press(second, 'Try again');
   await second.getByRole('heading', { name: 'Speak Now' }).waitFor();
   await press(second, 'End SOS');
   await eventually(() => server.signaling.roomFor('11').alerts.size).toBe(0);
+});
+
+/** An SOS could be raised in the first one. */
+async function onAChannelBesideAnother() {
+  const first = await here.newWindow();
+  const second = await first.context().newPage();
+  await comeOnTheChannel(first, here.server, 'amara');
+  await second.goto(here.server.origin);
+  await isElsewhere(second);
+  return { first, second };
+}
+
+const late = (seconds: number) => async (route: Route) => {
+  await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+  await route.continue().catch(() => {});
+};
+
+it('keeps an SOS where it is, however long its page takes to load again', async () => {
+  const { first, second } = await onAChannelBesideAnother();
+  const { alerts } = here.server.signaling.roomFor('11');
+  await press(first, 'Quick controls');
+  await press(first, 'SOS');
+  const isHeard = first.getByRole('heading', { name: 'Speak Now' });
+  await isHeard.waitFor();
+  await first.route('**/assets/index-*.js', late(5));
+  await first.reload({ waitUntil: 'commit' });
+  await isHeard.waitFor();
+  expect(alerts.size).toBe(1);
+  await isElsewhere(second);
+  await press(first, 'End SOS');
+  await eventually(() => alerts.size).toBe(0);
+});
+
+it('opens at once in a new window when its own has closed, and after a while by itself in one that waits', async () => {
+  const { first, second } = await onAChannelBesideAnother();
+  await first.close();
+  const third = await second.context().newPage();
+  await third.goto(here.server.origin);
+  await talkTab(third);
+  await isElsewhere(second);
+  await third.close();
+  await second.getByTestId('ptt-channel-quick-pick').waitFor({ timeout: 40_000 });
 });

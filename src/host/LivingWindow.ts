@@ -21,10 +21,9 @@ const answersWithin = 2_000;
 const leavesWithin = 10_000;
 /** A page that has just closed may hold the lock for another moment. */
 const closingTakes = 200;
-/** The longest way from the end of a page to the first line of the same one, loaded again. */
-const reloadTakes = 1_500;
 /** One step in the history may be followed by others. */
 const stepsTake = 200;
+/** For so long, a page that is loaded again has its place back. */
 const markHoldsFor = 30_000;
 /** Whoever comes back later has got help, or gone about other things, and may not expect to be heard. */
 const goesOnWithin = 10 * 60_000;
@@ -95,12 +94,8 @@ export class LivingWindow {
       const answer = await this.ask('whatRunsThere');
       if (this.where.value !== 'here') this.where.next({ elsewhere: runsIn(answer) });
     });
-    const yielding = this.heard.subscribe((word) => {
-      if (word === 'leave' && this.lock) this.say('left');
-    });
     await Promise.race([firstValueFrom(this.taken), this.inherit()]);
     looking.unsubscribe();
-    yielding.unsubscribe();
   }
 
   /** Not with a signal: where one comes before the browser has noted the request, Chromium waits for ever. */
@@ -108,12 +103,13 @@ export class LivingWindow {
     return this.request({ ifAvailable: true });
   }
 
+  /** Only what nobody has come back for: a page that is loaded again may take long, and finds its place free. */
   private async inherit(): Promise<void> {
     do {
-      await this.request({});
-      // A page that is only loaded again comes back for its place.
-      await firstValueFrom(timer(reloadTakes));
-    } while (!this.lock);
+      // Another window may take it in that moment.
+      await navigator.locks.request(name, () => {}).catch(() => {});
+      await firstValueFrom(timer(markHoldsFor));
+    } while (!(await this.isFree()));
   }
 
   /** False while something runs there that must not be cut off. A frozen window has no say. */
