@@ -11,6 +11,7 @@ import {
   timer,
 } from 'rxjs';
 import { ago } from './ago.ts';
+import { appLifecycle } from './appLifecycle.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
 import type { LivingLock } from './notifications/workerWords.ts';
 import { onceQuietFor } from './onceQuietFor.ts';
@@ -85,7 +86,8 @@ export class LivingWindow {
   }
 
   async bringItHere(): Promise<void> {
-    if (await this.takeOver()) this.taken.next();
+    if (this.goesOnElsewhere) location.reload();
+    else if (await this.takeOver()) this.taken.next();
   }
 
   /** Until the living window closes, or the person takes the app from it. */
@@ -159,6 +161,9 @@ export class LivingWindow {
   private leave(): void {
     if (this.goesOnElsewhere) return;
     this.goesOnElsewhere = true;
+    // What was just written is saved while its screens are there. The reload may take long, and nothing may begin here.
+    appLifecycle.next('detached');
+    this.where.next({ elsewhere: null });
     location.reload();
     // A page that closes just then steps back in the history, which puts an end to that.
     fromEvent(navigation, 'currententrychange')
