@@ -96,6 +96,10 @@ it('lets a finger on a phone and keys on a desktop write, edit and reply in ever
   const linesShown = (field: HTMLElement) =>
     Math.round(field.clientHeight / Number.parseFloat(getComputedStyle(field).lineHeight));
   expect(await composer(phone).evaluate(linesShown)).toBe(5);
+
+  // A small phone that shows everything twice as large.
+  await phone.setViewportSize({ width: 180, height: 320 });
+  expect(await composer(phone).evaluate((field) => field.clientWidth)).toBeGreaterThan(130);
 });
 
 async function expectToTypeAtOnce(page: Page, text: string): Promise<void> {
