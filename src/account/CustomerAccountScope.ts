@@ -166,12 +166,15 @@ export const CustomerAccountScope = {
     const hasItsTexts = textsInStep.every(
       (key) => store.getStringValue(key) === store.getStringValue(own(key)),
     );
-    const hasItsOwn = async (key: SecretKey) => {
+    if (!hasItsTexts) return CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+    // Each secret comes onto the disk by itself, also where no more than a renewal was cut off.
+    for (const key of ['api_token', 'api_refresh_token'] as const) {
       const copied = await store.getSecureStringValue(own(key));
-      return copied === null || copied === (await store.getSecureStringValue(key));
-    };
-    if (hasItsTexts && (await hasItsOwn('api_token')) && (await hasItsOwn('api_refresh_token'))) return;
-    await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+      if (copied === null || copied === (await store.getSecureStringValue(key))) continue;
+      await store.setSecureStringValue(key, copied);
+      // Nothing says whose that is.
+      await store.removeSecureKey('rtc_admission_token');
+    }
   },
 
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {

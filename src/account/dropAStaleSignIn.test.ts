@@ -119,15 +119,18 @@ it('lets everybody in as themselves, wherever the page was killed over a change 
   ]);
 });
 
-it('goes on with the new session as soon as it may have served, wherever the page was killed over its renewal', async () => {
-  const { repository, writes, signIn } = await aDevice();
+it('goes on where they were, and with the new session once that may have served, wherever the page was killed over a renewal', async () => {
+  const { repository, store, writes, signIn } = await aDevice();
   await signIn('ada');
+  await store.setStringValue('room_name', '11');
   const before = writes.length;
   await repository.refreshSession();
   const mayHaveServed = writes.findIndex(({ values }, index) => index >= before && values.has('api_token'));
   expect(mayHaveServed).toBeGreaterThan(0);
-  for (let killedAt = mayHaveServed; killedAt < writes.length; killedAt++) {
+  for (let killedAt = before; killedAt < writes.length; killedAt++) {
     const next = await beginOn(writes.slice(0, killedAt + 1));
+    expect(next.getStringValue('room_name')).toBe('11');
+    if (killedAt < mayHaveServed) continue;
     expect(await next.getSecureStringValue('api_refresh_token')).toBe('cvref_ada_2');
   }
 });
