@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { writes } from '../../../server/chat/verbs.fixture.ts';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -249,6 +250,26 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   centre.raise(AppAlert.of({ kind: 'emergency', title: 'From a chat', wakeId: '9' }));
   await now('sosEnded');
   expect([...shade.values()]).toMatchObject([{ title: 'From a chat' }]);
+});
+
+it('says since when somebody has needed help in a chat, where their call comes late', async () => {
+  const { server, store } = await alertsInTest();
+  aQuietChannel(store);
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const client = new WakeServiceClient(store);
+  const centre = new AlertCentre();
+  await client.catchUp(centre);
+  const call = writes(server, 'amara', 'team', 'I need help', { kind: 'sos' });
+  call.at = new Date(Date.now() - 240_000);
+  await client.catchUp(centre);
+  const words = () => toasts.showing.value.map(({ message }) => message);
+  await vi.waitFor(() =>
+    expect(words()).toEqual([
+      expect.stringMatching(/^Amara Okafor needs help\. Asked .* chat\. Since \d\d:\d\d\.$/),
+    ]),
+  );
 });
 
 it('shows nobody who comes back an SOS that is over, and of one that runs, since when', async () => {

@@ -10,6 +10,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sosIsOver } from '../wake/sosIsOver.ts';
 import { callsOnScreen, cardKeyOf, showCardOf, wasWithdrawn } from './alertCard.ts';
+import { sayWhenTheyCalled } from './sayWhenTheyCalled.ts';
 
 const asksFor = 3_000;
 const asksEvery = 30_000;
@@ -42,8 +43,10 @@ export class EmergenciesToSee {
   /** At once, or once somebody may look. A notification of it may stand in either case. */
   tell(alert: AppAlert): void {
     const since = this.takeBackTheEarlierWordOf(alert) ?? new Date();
-    if (appLifecycle.value === 'resumed') showCardOf(alert);
-    else this.waiting.push({ alert, since });
+    if (appLifecycle.value === 'resumed') {
+      showCardOf(alert);
+      void sayWhenTheyCalled(this.visit, alert);
+    } else this.waiting.push({ alert, since });
     if (!this.visit.isOver) this.asking.start();
   }
 
