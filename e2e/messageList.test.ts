@@ -161,32 +161,26 @@ it.each([
     const page = await here.newWindow({ hasTouch: true });
     await arriveAt(page, server);
     await signIn(page, 'amara');
-    jonasWrites('Hello');
+    fillConversation(server, 'amara', { to: 'jonas' }, 60);
     await openConversation(page, 'Jonas Lindqvist');
     const list = page.getByRole('log', { name: 'Messages' });
-    await row(page, 'Hello').waitFor();
-    const toasts = await noteToasts(page);
+    const scrollUp = async () => {
+      await list.hover();
+      await page.mouse.wheel(0, -600);
+      await eventually(() => offsetOf(list)).toBeGreaterThan(500);
+    };
+    await scrollUp();
     const normalAgain = server.disturb('/chat/history', { after, times: Number.POSITIVE_INFINITY });
     const isRead = ({ receipts }: Message) => receipts.every(({ readAt }) => readAt !== null);
-    /** Each look takes up what was written before it. */
-    const twoLooks = async () => {
-      for (let looks = 0; looks < 2; looks++) await page.waitForResponse(/\/chat\/conversations$/);
-      await page.waitForTimeout(500);
-    };
 
     // Its list is drawn anew.
     emptyAllConversations(server);
     await sees(page, 'No messages yet. Say hello.');
     fillConversation(server, 'amara', { to: 'jonas' }, 60);
     const first = jonasWrites('At the gate');
-    await row(page, 'At the gate').waitFor();
     await eventually(() => isRead(first)).toBe(true);
-    await twoLooks();
-    expect(await toasts()).toEqual([]);
 
-    await list.hover();
-    await page.mouse.wheel(0, -600);
-    await eventually(() => offsetOf(list)).toBeGreaterThan(500);
+    await scrollUp();
     const second = jonasWrites('Come to the hut at once');
     const card = page.getByRole('status').filter({ hasText: 'Come to the hut at once' });
     await card.waitFor();
@@ -196,10 +190,14 @@ it.each([
     await card.waitFor({ state: 'detached', timeout: 2000 });
     await eventually(() => isRead(second)).toBe(true);
 
+    const toasts = await noteToasts(page);
     jonasWrites('Never mind');
+    // The app looks for news everywhere, and at private conversations last.
+    await page.waitForResponse((answer) => answer.request().postDataJSON()?.scope === 'branch');
+    await page.waitForResponse(/\/chat\/conversations$/);
     await row(page, 'Never mind').waitFor();
-    await twoLooks();
-    expect(await toasts()).toEqual([expect.stringContaining('Come to the hut at once')]);
+    await page.waitForTimeout(500);
+    expect(await toasts()).toEqual([]);
     normalAgain();
   },
   180_000,

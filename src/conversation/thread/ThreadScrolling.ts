@@ -1,4 +1,4 @@
-import { BehaviorSubject, fromEvent, merge, type Subscription, startWith, timer } from 'rxjs';
+import { BehaviorSubject, fromEvent, merge, type Subscription, timer } from 'rxjs';
 import { foldSendsTogether } from '../../messages/foldSendsTogether.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
@@ -37,9 +37,11 @@ export class ThreadScrolling {
     if (!list) return;
     this.list = list;
     const listening = fromEvent(list, 'scrollend').subscribe(() => this.leaveOldMessagesAtTheirFoot());
-    // One that is drawn anew stands at its foot, and has not scrolled there.
-    const places = fromEvent(list, 'scroll').pipe(startWith(null));
-    listening.add(places.subscribe(() => this.noteWhetherItIsAtTheFoot(list)));
+    listening.add(
+      fromEvent(list, 'scroll').subscribe(() => this.nowAtTheFoot(-list.scrollTop <= nearBottom)),
+    );
+    // One that is drawn anew stands there, and has not scrolled.
+    this.nowAtTheFoot(true);
     const byHand = merge(...['wheel', 'touchmove'].map((type) => fromEvent(list, type, { passive: true })));
     listening.add(byHand.subscribe(() => (this.steering = null)));
     listening.add(this.stayAtTheFootWhileShrinking(list));
@@ -109,8 +111,7 @@ export class ThreadScrolling {
     return () => watch.disconnect();
   }
 
-  private noteWhetherItIsAtTheFoot({ scrollTop }: HTMLElement): void {
-    const isAtFoot = -scrollTop <= nearBottom;
+  private nowAtTheFoot(isAtFoot: boolean): void {
     if (isAtFoot !== this.isAtFoot.value) this.isAtFoot.next(isAtFoot);
   }
 
