@@ -1,3 +1,4 @@
+import { theyTalk } from '../channel/bloc/whyNotNow.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
@@ -60,45 +61,26 @@ const notAllowed: Words = [
   'blocked',
 ];
 
-const byStatus: Record<PttFloorControlState['status'], Words> = {
-  idle: available,
-  released: available,
+const byStatus: Partial<Record<PttFloorControlState['status'], Words>> = {
   requesting: ['ptt.floorStatus.requesting', 'ptt.requestingFloor', 'ptt.floorRequestHint', 'active'],
   granted: ['ptt.floorStatus.local', 'ptt.youAreSpeaking', 'ptt.floorLive', 'active'],
   busy: ['ptt.floorStatus.busy', 'ptt.floorBusy', 'ptt.floorLive', 'blocked'],
   denied,
   timeout: ['ptt.floorStatus.timeout', 'ptt.floorTimeout', 'ptt.floorTimeoutHint', 'disabled'],
-  reconnecting: ['ptt.floorStatus.reconnecting', 'ptt.reconnecting', 'ptt.floorReconnectHint', 'disabled'],
 };
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, speaker, isJoined, whisperer, whispersTo, isSilent } = now;
+    const { floor, isJoined, whyNot, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
     if (isJoined && now.voiceWay === 'blocked') return written(noWay);
     if (isJoined && isSilent) return written(silent);
-    if (isJoined && whispersTo !== null) {
+    if (isJoined && whyNot) return whyNot.card();
+    if (isJoined && !floor.local && PttFloorControlState.isTaken(floor)) {
+      const card = theyTalk(floor).card();
       return {
-        title: t('ptt.floorStatus.whisper'),
-        line: t('ptt.youAreWhispering', { name: whispersTo || t('ptt.someone') }),
-        hint: t('ptt.onlyTheyHearYou'),
-        look: 'whisper',
-      };
-    }
-    if (isJoined && whisperer !== null) {
-      return {
-        title: t('ptt.floorStatus.whisper'),
-        line: `${whisperer || t('ptt.someone')} ${t('ptt.isWhisperingToYou')}`,
-        hint: whoHearsTheWhisper(now),
-        look: 'whisper',
-      };
-    }
-    if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
-      const isHeard = !PttFloorControlState.isFromAnAlert(floor);
-      return {
-        title: t('ptt.floorStatus.active'),
-        line: (!isHeard && now.callForHelp) || `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: t('ptt.floorLive'),
+        ...card,
+        line: (PttFloorControlState.isFromAnAlert(floor) && now.callForHelp) || card.line,
         look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
       };
     }
@@ -109,7 +91,7 @@ export const PttFloorStatusViewModel = {
   },
 };
 
-export const whoHearsTheWhisper = ({ isCut }: Pick<TalkSituation, 'isCut'>): string =>
+export const whoHearsTheWhisper = ({ isCut }: { isCut: boolean }): string =>
   t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
 
 const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
@@ -125,7 +107,7 @@ function wordsFor(now: TalkSituation): Words {
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const wasGivenUp = PttFloorControlState.wasGivenUp(floor);
   const isAListenersPress = floor.status === 'denied' && !mayTalk;
-  const words = wasGivenUp || isAListenersPress ? available : byStatus[floor.status];
+  const words = wasGivenUp || isAListenersPress ? available : (byStatus[floor.status] ?? available);
   if (floor.status === 'granted' || (words === available && mayTalk)) {
     if (!microphoneWorks) return noMicrophone;
     if (voiceWay === 'refused') return noVoice;

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, merge } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ActiveRestriction, ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import type { WhisperModel } from '../channel/records/WhisperModel.ts';
@@ -11,6 +11,8 @@ import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
+import '../channel/session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
@@ -38,6 +40,12 @@ let store: SharedPrefsStorageService;
 let log: string[];
 let tuning: { state: BehaviorSubject<TuningState> };
 let model: TalkButtonModel;
+const service = {
+  ...noSocketRepository,
+  participants: [] as readonly Participant[],
+  whisperToMe: new BehaviorSubject<WhisperModel | null>(null),
+  whisperingTo: new BehaviorSubject<string | null>(null),
+};
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
   sosCalls: new BehaviorSubject<readonly SosModel[]>([]),
@@ -53,17 +61,24 @@ const session = {
     hasJustEndedByItself: false,
     sayItHasEnded() {},
     howItEnded: 'ptt.talkHasEnded' as const,
+    whyNot: (floor: PttFloorControlState) => new TalkPresses(service, store).whyNot(floor),
+  },
+  get changes() {
+    const { floor, sosCalls, voiceWay, microphoneWorks } = this;
+    const { whisperToMe, whisperingTo } = service;
+    const { changes } = AudioRouteController.instance;
+    return merge(floor, sosCalls, voiceWay, microphoneWorks, whisperToMe, whisperingTo, changes);
   },
 };
 const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 const participants = {
   state: new BehaviorSubject(nobodyHere),
 };
-const hearWhisper = (heard: typeof whisper | null) =>
-  participants.state.next({ ...participants.state.value, whisper: heard });
+const hearWhisper = (heard: typeof whisper | null) => service.whisperToMe.next(heard);
 
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockReturnValue();
+  sessionHooks.fill({ nameOver: (id, given) => DirectoryNames.instance.nameOver(id, given) });
   log = [];
   store = await memoryPrefs();
   // Everything is allowed there.
@@ -132,6 +147,7 @@ it('calls whoever speaks as the directory does by now, also once they have left,
   hearWhisper({ ...whisper, socketId: 's-guest' });
   expect(model.floor.value.line).toBe('Ada L. (Guest) is whispering to you...');
   participants.state.next(nobodyHere);
+  hearWhisper(null);
   expect(model.floor.value.line).toBe('Ada L. (Guest) is speaking...');
 });
 
@@ -180,7 +196,8 @@ it('keeps the channel quiet while somebody whispers to the person, or they do', 
   expect(model.floor.value.line).toBe('Ben is whispering to you...');
 
   const ada = Participant.fromJson({ socket_id: 's-ada', name: 'Ada' });
-  participants.state.next({ ...nobodyHere, participants: ada ? [ada] : [], whisperingTo: 's-ada' });
+  service.participants = ada ? [ada] : [];
+  service.whisperingTo.next('s-ada');
   expect(model.button.value).toMatchObject({
     enabled: false,
     whisperedTo: true,
@@ -190,7 +207,7 @@ it('keeps the channel quiet while somebody whispers to the person, or they do', 
     line: 'You are whispering to Ada...',
     hint: 'Only they can hear you. The channel cannot.',
   });
-  participants.state.next(nobodyHere);
+  service.whisperingTo.next(null);
 });
 
 it('does not say that a whisper is heard while the sound is cut', async () => {
@@ -265,9 +282,10 @@ describe('the button under a finger', () => {
     { reasonCode: 'sos_priority_active' },
   ];
 
-  async function pressing(whisperToMe = noSocketRepository.whisperToMe) {
+  async function pressing(becomes: Partial<typeof service> = {}) {
     await store.setStringValue('display_name', 'Kim');
-    const talk = new TalkPresses({ ...noSocketRepository, whisperToMe }, store);
+    const voice = { ...service };
+    const talk = new TalkPresses(voice, store);
     const now = new TalkButtonModel({
       store,
       tuning,
@@ -277,6 +295,7 @@ describe('the button under a finger', () => {
         ...session,
         talk,
         floor: talk.floor,
+        changes: merge(talk.floor, session.changes),
         pressedElsewhere: talk.pressedElsewhere,
         startRecord: (source) => talk.start(source),
         stopRecord: (source, how) => talk.stop(source, how),
@@ -285,6 +304,7 @@ describe('the button under a finger', () => {
     now.open();
     const hold = new ButtonHold({ ...now.button.value, ...now.press });
     now.button.subscribe((button) => hold.take({ ...button, ...now.press }));
+    Object.assign(voice, becomes);
     hold.down(1, 'touch');
     const end = () => {
       hold.end();
@@ -319,7 +339,7 @@ describe('the button under a finger', () => {
   );
 
   it('shows no talk where a whisper has just begun that is not on the screen yet', async () => {
-    const { talk, hold, end } = await pressing(new BehaviorSubject<WhisperModel | null>(whisper));
+    const { talk, hold, end } = await pressing({ isWhispering: true });
     expect([talk.isOn, hold.look.value, talk.howItEnded]).toEqual([false, 'over', 'ptt.mayNotTalkNow']);
     end();
   });

@@ -1,17 +1,14 @@
-import { BehaviorSubject, combineLatest, type Observable, type Subscription, startWith } from 'rxjs';
+import { BehaviorSubject, combineLatest, type Observable, type Subscription } from 'rxjs';
 import { ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { mayTalkHere } from '../channel/list/mayTalkHere.ts';
-import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
-import type { Participant } from '../channel/records/Participant.ts';
-import type { SentName } from '../channel/records/SentName.ts';
+import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { aKeyIsRefused } from './aKeyIsRefused.ts';
@@ -25,6 +22,7 @@ export interface TalkButtonModelServices {
   readonly tuning: { readonly state: Observable<unknown> & { readonly value: Pick<TuningState, 'link'> } };
   readonly session: Pick<
     SocketBloc,
+    | 'changes'
     | 'floor'
     | 'sosCalls'
     | 'microphoneWorks'
@@ -77,10 +75,7 @@ export class TalkButtonModel {
     this.following = combineLatest([
       tuning.state,
       myLink,
-      session.floor,
-      session.sosCalls,
-      session.microphoneWorks,
-      session.voiceWay,
+      session.changes,
       session.pressedElsewhere,
       session.talk.over,
       participants.state,
@@ -89,7 +84,6 @@ export class TalkButtonModel {
       ActiveRestrictionStore.instance.current,
       voicesWaitForATouch,
       aKeyIsRefused,
-      AudioRouteController.instance.changes.pipe(startWith(null)),
       this.isHeldInVain,
     ]).subscribe(() => {
       const now = this.situation;
@@ -129,30 +123,21 @@ export class TalkButtonModel {
 
   private get situation(): TalkSituation {
     const { store, tuning, session, participants, myLink } = this.services;
-    const { whisper, whisperingTo, micStatus } = participants.state.value;
+    const { participants: members, micStatus } = participants.state.value;
     const told = session.floor.value;
     // Of a channel that is not back yet, nobody is heard, and it is unknown whether its floor is free.
     const isUnknown = tuning.state.value.link === 'reconnecting' && told.status !== 'denied';
     const floor: PttFloorControlState = isUnknown ? { ...told, status: 'reconnecting' } : told;
-    const on = (id: string | null) =>
-      participants.state.value.participants.find(({ socketId }) => socketId !== null && socketId === id);
-    const speaker = on(floor.holderSocketId);
-    const target = on(whisperingTo);
+    const speaker = members.find(({ socketId }) => socketId !== null && socketId === floor.holderSocketId);
     return {
       floor,
-      speaker: nameOf(floor.name, floor.holderSocketId, speaker),
+      speaker: DirectoryNames.instance.nameOver(floor.holderSocketId, floor.name ?? ''),
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
-      // Until the end of their own talk, everybody hears them.
-      whisperer:
-        whisper && !PttFloorControlState.isTheirTalk(floor)
-          ? nameOf(whisper.name, whisper.socketId, on(whisper.socketId))
-          : null,
-      whispersTo: whisperingTo && nameOf(target?.name ?? null, whisperingTo, target),
-      isCut: AudioRouteController.instance.speakerOutputMuted,
+      whyNot: session.talk.whyNot(floor),
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
         floor.local && floor.status === 'granted'
@@ -167,12 +152,6 @@ export class TalkButtonModel {
       isSilent: voicesWaitForATouch.value,
     };
   }
-}
-
-/** Under the name that they have now, also once they have left: some services keep the one with which somebody came. */
-function nameOf(name: SentName | null, socketId: string | null, whose: Participant | undefined): string {
-  const names = DirectoryNames.instance;
-  return names.nameOr(name ?? '', whose?.userId ?? names.whoseConnection(socketId ?? ''));
 }
 
 function update<T extends object>(subject: BehaviorSubject<T>, value: T): void {

@@ -1,10 +1,10 @@
+import type { WhyNotNow } from '../channel/bloc/whyNotNow.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { LinkWords } from '../voice/LinkWords.ts';
-import type { RankReason } from '../voice/Rank.ts';
 import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
 
 /** Everything on which it depends whether the person may talk now, and what the talk screen says about it. */
@@ -17,16 +17,12 @@ export interface TalkSituation {
   readonly isConnecting: boolean;
   /** In words, while somebody calls for help. */
   readonly callForHelp: string | null;
-  /** On this channel, as long as nobody is in the way. */
+  /** They have the right to, on this channel. */
   readonly mayTalk: boolean;
+  /** What keeps them from it just now. */
+  readonly whyNot: WhyNotNow | null;
   /** An operator keeps them from talking anywhere, for a while or for good. */
   readonly isRestricted: boolean;
-  /** The name of whoever whispers to this person. Null while nobody does, or they talk themselves. */
-  readonly whisperer: string | null;
-  /** The name of whom this person whispers to. Null while they don't. */
-  readonly whispersTo: string | null;
-  /** They have cut the sound. */
-  readonly isCut: boolean;
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
@@ -49,25 +45,17 @@ export type TalkButtonState = Omit<
   'onPressStart' | 'onPressEnd' | 'howItEnded' | 'howMuchRoom'
 >;
 
-const because: Record<RankReason, () => string> = {
-  team: () => ` ${t('ptt.outrankedByTeam')}`,
-  person: () => ` ${t('ptt.outrankedByPerson')}`,
-  neither: () => '',
-};
-
 export const TalkSituation = {
   button(now: TalkSituation): TalkButtonState {
-    const { floor, isJoined, mayTalk, whisperer, whispersTo, isPressedElsewhere } = now;
-    const isInAWhisper = whisperer !== null || whispersTo !== null;
-    const around = { joined: isJoined, speaker: '', whisperedTo: isInAWhisper };
-    const isFree = TheTalkFloor.afterTheFloorChanged(floor);
-    const isBlocked = TheTalkFloor.blockedBySomebodySpeaking(floor, around, isFree);
+    const { floor, isJoined, mayTalk, whyNot, isPressedElsewhere } = now;
+    const whisperedTo = whyNot?.look === 'whisper';
+    const around = { joined: isJoined, speaker: '', whisperedTo };
     const mayCutIn = mayTalk && TheTalkFloor.mayCutInOnSomebodySpeaking(floor, around);
     return {
-      enabled: isJoined && mayTalk && isFree && !isInAWhisper,
-      whisperedTo: isInAWhisper,
-      blockedBySpeaker: isBlocked,
-      blockedMessage: whyNot(now, isBlocked),
+      enabled: isJoined && mayTalk && !whyNot,
+      whisperedTo,
+      blockedBySpeaker: TheTalkFloor.blockedBySomebodySpeaking(floor, around, !whyNot),
+      blockedMessage: isJoined && !mayTalk ? t('ptt.listenOnly') : (whyNot?.refusal() ?? null),
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
@@ -89,14 +77,4 @@ export const TalkSituation = {
 function askToThinkTwice({ floor, speaker }: TalkSituation): string {
   if (PttFloorControlState.isForAnSos(floor)) return '';
   return speaker ? t('ptt.mayCutIn', { name: speaker }) : t('ptt.mayCutInNoName');
-}
-
-function whyNot(now: TalkSituation, isBlocked: boolean): string | null {
-  const { floor, isJoined, mayTalk, whisperer, whispersTo } = now;
-  if (isJoined && !mayTalk) return t('ptt.listenOnly');
-  if (whispersTo !== null) return t('ptt.youAreWhispering', { name: whispersTo || t('ptt.someone') });
-  const speaker = (whisperer ?? now.speaker) || t('ptt.someone');
-  if (whisperer !== null) return t('ptt.blockedBySpeaker', { speaker });
-  if (!isBlocked) return null;
-  return t('ptt.blockedBySpeaker', { speaker }) + because[PttFloorControlState.outrankedBecause(floor)]();
 }

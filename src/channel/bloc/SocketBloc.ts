@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, merge, pairwise, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, merge, type Observable, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import type { AppPermission } from '../../account/permissions/AppPermission.ts';
 import { devicePermissions } from '../../account/permissions/devicePermissions.ts';
@@ -85,16 +85,7 @@ export class SocketBloc {
       devicePermissions.allowed.subscribe((permission) => this.makeSureItIsAwake(permission)),
       merge(session.sosStarted, session.sosEnded).subscribe((calls) => this.sosCalls.next(calls)),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
-      merge(
-        this.channelLink,
-        this.floor,
-        session.whisperToMe,
-        session.whisperingTo,
-        this.sosCalls,
-        session.microphoneWorks,
-        session.voiceWay,
-        AudioRouteController.instance.changes,
-      ).subscribe(() => this.showOnTheNotice()),
+      this.changes.subscribe(() => this.showOnTheNotice()),
     ]) {
       this.following.add(subscription);
     }
@@ -103,9 +94,24 @@ export class SocketBloc {
   /** Whether this person presses to talk. */
   get talk(): Pick<
     TalkPresses,
-    'isOn' | 'isHeldOnAHeadset' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded'
+    'isOn' | 'isHeldOnAHeadset' | 'over' | 'hasJustEndedByItself' | 'sayItHasEnded' | 'howItEnded' | 'whyNot'
   > {
     return this.presses;
+  }
+
+  /** After each, the phone's notice and the talk screen look again who speaks, and whether this person may. */
+  get changes(): Observable<unknown> {
+    const { whisperToMe, whisperingTo, microphoneWorks, voiceWay } = this.session;
+    return merge(
+      this.channelLink,
+      this.floor,
+      this.sosCalls,
+      whisperToMe,
+      whisperingTo,
+      microphoneWorks,
+      voiceWay,
+      AudioRouteController.instance.changes,
+    );
   }
 
   /** Goes up with each channel that they choose. */

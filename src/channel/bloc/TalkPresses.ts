@@ -25,7 +25,7 @@ import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlSta
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
 import type { PttInputSource } from './SocketBloc.ts';
-import { whyNotNow } from './whyNotNow.ts';
+import { type WhyNotNow, whyNotNow } from './whyNotNow.ts';
 
 /** A finger on the screen, a key, or a button of a headset. */
 export type PressedOn = 'screen' | 'key' | 'headset';
@@ -80,6 +80,11 @@ export class TalkPresses {
 
   get isOn(): boolean {
     return this.press !== null && this.press.talk !== 'over';
+  }
+
+  /** For the screen: nothing that comes in the way ends a talk that is on. */
+  whyNot(floor: PttFloorControlState): WhyNotNow | null {
+    return PttFloorControlState.isTheirTalk(floor) ? null : whyNotNow(floor, this.session);
   }
 
   /** As long as they hold its button, they end their talk by letting go of it. */

@@ -1,7 +1,9 @@
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
-import type { AnyTextKey } from '../../ui/texts/TextKey.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { AnyTextKey, TextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { RankReason } from '../../voice/Rank.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SentName } from '../records/SentName.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
@@ -20,15 +22,37 @@ interface Reason {
   readonly holds: (floor: Floor, session: Session) => Somebody | boolean | null;
   /** On the phone's notice. */
   readonly notice: AnyTextKey;
+  /** On the talk screen. The name is empty where nobody knows it. */
+  readonly card: readonly [title: TextKey, line: (name: string, floor: Floor) => string, hint: TextKey];
+  /** Of the card, and in a whisper of the talk button, too. */
+  readonly look: 'whisper' | 'blocked' | 'disabled';
+  /** For whoever presses the talk button all the same. */
+  readonly refusal: (name: string, floor: Floor) => string | null;
 }
 
+const because: Record<RankReason, () => string> = {
+  team: () => ` ${t('ptt.outrankedByTeam')}`,
+  person: () => ` ${t('ptt.outrankedByPerson')}`,
+  neither: () => '',
+};
+
+const orSomeone = (name: string) => name || t('ptt.someone');
+const youWhisper = (name: string) => t('ptt.youAreWhispering', { name: orSomeone(name) });
+const theyWhisper = (name: string) => `${orSomeone(name)} ${t('ptt.isWhisperingToYou')}`;
+const theySpeak = (name: string) => t('ptt.blockedBySpeaker', { speaker: orSomeone(name) });
 const isCut = () => AudioRouteController.instance.speakerOutputMuted;
 
-/** What keeps somebody from talking just now. The first that holds counts. */
+/**
+ * What keeps somebody from talking just now, with all that is said of it. The first that holds counts. A further reason is
+ * a row here, and nowhere else; whether they have the right to talk is asked of `mayTalkHere`.
+ */
 const reasons = {
   notBack: {
     holds: ({ status }) => status === 'reconnecting',
     notice: 'notice.onChannel.reconnecting',
+    card: ['ptt.floorStatus.reconnecting', () => t('ptt.reconnecting'), 'ptt.floorReconnectHint'],
+    look: 'disabled',
+    refusal: () => null,
   },
   youWhisper: {
     holds: (_floor, { whisperingTo: { value: socketId }, participants }) =>
@@ -37,47 +61,73 @@ const reasons = {
         name: participants.find((one) => one.socketId === socketId)?.name ?? null,
       },
     notice: 'notice.onChannel.youWhisper',
+    card: ['ptt.floorStatus.whisper', youWhisper, 'ptt.onlyTheyHearYou'],
+    look: 'whisper',
+    refusal: youWhisper,
   },
   /** The other one hears nothing yet, but the first words are for them alone, too. */
   whisperBegins: {
     holds: (_floor, { isWhispering }) => isWhispering,
     notice: 'ptt.connecting',
+    card: ['ptt.floorStatus.whisper', () => t('ptt.connecting'), 'ptt.voiceOpeningHint'],
+    look: 'whisper',
+    refusal: () => t('ptt.mayNotTalkNow'),
   },
   unheardWhisper: {
     holds: (_floor, { whisperToMe }) => isCut() && whisperToMe.value,
     notice: 'notice.onChannel.theyWhisperUnheard',
+    card: ['ptt.floorStatus.whisper', theyWhisper, 'ptt.whisperUnheard'],
+    look: 'whisper',
+    refusal: theySpeak,
   },
   theyWhisper: {
     holds: (_floor, { whisperToMe }) => whisperToMe.value,
     notice: 'notice.onChannel.theyWhisper',
+    card: ['ptt.floorStatus.whisper', theyWhisper, 'ptt.floorWhisperHint'],
+    look: 'whisper',
+    refusal: theySpeak,
   },
   theyTalk: {
     holds: (floor) => !TheTalkFloor.afterTheFloorChanged(floor) && holderOf(floor),
     notice: 'notice.onChannel.theyTalk',
+    card: [
+      'ptt.floorStatus.active',
+      (name, { status }) =>
+        name || status !== 'busy' ? `${orSomeone(name)} ${t('ptt.isSpeaking')}` : t('ptt.floorBusy'),
+      'ptt.floorLive',
+    ],
+    look: 'blocked',
+    refusal: (name, floor) => theySpeak(name) + because[PttFloorControlState.outrankedBecause(floor)](),
   },
 } satisfies Record<string, Reason>;
 
-export interface WhyNotNow {
-  /** Names are looked up as late as here: one that can't be found must not cost a press. */
+/** In words. Names are looked up no earlier than that: one that can't be found must not cost a press. */
+export interface WhyNotNow extends Pick<Reason, 'look'> {
   readonly notice: () => string;
+  readonly card: () => Readonly<Record<'title' | 'line' | 'hint', string>> & Pick<Reason, 'look'>;
+  readonly refusal: () => string | null;
 }
 
 export function whyNotNow(floor: Floor, session: Session): WhyNotNow | null {
   for (const reason of Object.values<Reason>(reasons)) {
     const about = reason.holds(floor, session);
-    if (about) return inWords(reason, about === true ? null : about);
+    if (about) return inWords(reason, about === true ? null : about, floor);
   }
   return null;
 }
 
 /** Whoever speaks, also where this person may cut in. */
-export const theyTalk = (floor: Floor): WhyNotNow => inWords(reasons.theyTalk, holderOf(floor));
+export const theyTalk = (floor: Floor): WhyNotNow => inWords(reasons.theyTalk, holderOf(floor), floor);
 
 const holderOf = ({ holderSocketId, name }: Floor): Somebody => ({ socketId: holderSocketId, name });
 
-function inWords({ notice }: Reason, about: Somebody | null): WhyNotNow {
-  const name = () => about && sessionHooks.all.nameOver(about.socketId, about.name ?? '');
+function inWords({ notice, card, look, refusal }: Reason, about: Somebody | null, floor: Floor): WhyNotNow {
+  const name = () => (about ? sessionHooks.all.nameOver(about.socketId, about.name ?? '') : '');
+  const [title, line, hint] = card;
   return {
+    look,
     notice: () => NoticeWords.format(notice, { name: name() || NoticeWords.text('notice.someone') }),
+    card: () => ({ title: t(title), line: line(name(), floor), hint: t(hint), look }),
+    refusal: () => refusal(name(), floor),
   };
 }

@@ -6,8 +6,8 @@ import { joinedChannelId } from '../joinedChannelId.ts';
 import { joinedChannel } from './joinedChannelRights.ts';
 
 /**
- * Whether this person has the right to talk on the channel that they are on. Whatever needs that right asks here, and the
- * voice service has the last word.
+ * Whether this person has the right to talk on the channel that they are on. Everybody asks here, and the voice service
+ * has the last word. What keeps them from talking just now is a row of `whyNotNow`.
  */
 export function mayTalkHere(store: SharedPrefsStorageService): boolean {
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);

@@ -1,6 +1,12 @@
+import { BehaviorSubject } from 'rxjs';
 import HandIcon from '~icons/material-symbols/front-hand-outline-rounded';
+import { whyNotNow } from '../../channel/bloc/whyNotNow.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../../channel/PttFloorControlState.ts';
 import { SosModel } from '../../channel/records/SosModel.ts';
+import type { WhisperModel } from '../../channel/records/WhisperModel.ts';
+import type { SocketRepository } from '../../channel/SocketRepository.ts';
+import '../../channel/session/noSessionHooks.fixture.ts';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
@@ -23,9 +29,7 @@ const quiet: TalkSituation = {
   isConnecting: false,
   mayTalk: true,
   isRestricted: false,
-  whisperer: null,
-  whispersTo: null,
-  isCut: false,
+  whyNot: null,
   isMuted: false,
   microphoneWorks: true,
   voiceWay: 'open',
@@ -37,21 +41,23 @@ const quiet: TalkSituation = {
   isKeyRefused: false,
   isSilent: false,
 };
-const floor = (change: Partial<PttFloorControlState>) => ({
-  floor: { ...PttFloorControlState.idle, ...change },
-});
-const ada = { holderPriority: 305, myPriority: 204 };
+const now = (change: Partial<PttFloorControlState>, session: Partial<SocketRepository> = {}) => {
+  const floor = { ...PttFloorControlState.idle, ...change };
+  return { floor, whyNot: whyNotNow(floor, { ...noSocketRepository, ...session }) };
+};
+const ada = { name: 'Ada Lovelace', socketId: 'ada', holderPriority: 305, myPriority: 204 };
+const whisper = { ...ada, room: '', target: '', producerId: '' };
 
 const situations: Partial<TalkSituation>[] = [
   {},
-  floor({ status: 'requesting', local: true }),
-  floor({ status: 'granted', local: true }),
-  floor({ status: 'granted', ...ada }),
-  floor({ status: 'granted', ...ada, myPriority: 910 }),
-  { whisperer: 'Ada Lovelace' },
-  { whispersTo: 'Ada Lovelace' },
-  floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
-  floor({ status: 'reconnecting' }),
+  now({ status: 'requesting', local: true }),
+  now({ status: 'granted', local: true }),
+  now({ status: 'granted', ...ada }),
+  now({ status: 'granted', ...ada, myPriority: 910 }),
+  now({}, { whisperToMe: new BehaviorSubject<WhisperModel | null>(whisper) }),
+  now({}, { whisperingTo: new BehaviorSubject<string | null>('ada') }),
+  now({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
+  now({ status: 'reconnecting' }),
   { isMuted: true },
   { isSilent: true },
   { isJoined: false, isConnecting: true },
@@ -61,8 +67,8 @@ const situations: Partial<TalkSituation>[] = [
 const statuses = (short: boolean) => () => (
   <div style={column}>
     {situations.map((change) => {
-      const now = PttFloorStatusViewModel.fromFloor({ ...quiet, ...change });
-      return <PttFloorStatusPanel key={now.line + now.hint + now.look} floor={now} short={short} />;
+      const shown = PttFloorStatusViewModel.fromFloor({ ...quiet, ...change });
+      return <PttFloorStatusPanel key={shown.line + shown.hint + shown.look} floor={shown} short={short} />;
     })}
   </div>
 );
