@@ -59,6 +59,7 @@ beforeEach(async () => {
       stopRecord(source, how) {
         heard.push(`stop ${source}${how?.byItself ? ' by itself' : ''}`);
         pressedElsewhere.next(false);
+        return false;
       },
     },
     channels: of(null),

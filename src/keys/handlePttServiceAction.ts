@@ -21,7 +21,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       await openTheTalkScreen();
       break;
     case 'leaveChannel':
-      channel.stopRecord('notification');
+      channel.stopRecord('notification', { isLetGo: false });
       // Afterwards the others could not be told any more.
       if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
       channel.leave();

@@ -67,7 +67,7 @@ const deeds: Record<Row[keyof Row], (mayTalk: boolean) => unknown> = {
     if (await sos.endIfInProgress()) VoiceTrace.event('sos.headset_ended');
   },
   callsForHelp() {
-    channel().stopRecord('service');
+    channel().stopRecord('service', { isLetGo: false });
     return sos.raise();
   },
   beginsATalk: (mayTalk) => mayTalk && channel().togglePtt('service'),

@@ -53,7 +53,7 @@ const session = {
   microphoneWorks: new BehaviorSubject(true),
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
-  stopRecord: (source: string) => void log.push(`stop ${source}`),
+  stopRecord: (source: string) => log.push(`stop ${source}`) === 0,
   talk: {
     isOn: false,
     isHeldOnAHeadset: false,

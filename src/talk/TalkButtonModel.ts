@@ -112,10 +112,10 @@ export class TalkButtonModel {
   }
 
   /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
-  stop(byItself = false): void {
+  stop(byItself = false): boolean {
     const { isJoined, mayTalk } = this.situation;
     VoiceTrace.event('ui_ptt.stop_requested', { has_joined_channel: isJoined, can_transmit_ptt: mayTalk });
-    this.services.session.stopRecord('ui', { byItself });
+    return this.services.session.stopRecord('ui', { byItself });
   }
 
   /** Whether a finger still rests on the button of a talk that has ended. */

@@ -6,8 +6,11 @@ import { VoiceTrace } from './VoiceTrace.ts';
 export interface ButtonHoldInputs {
   /** Run once when a press begins. */
   readonly onPressStart: () => void;
-  /** Run once when that press ends, however it ends. `byItself`: whoever pressed has not ended it. */
-  readonly onPressEnd: (byItself: boolean) => void;
+  /**
+   * Run once when that press ends, however it ends. `byItself`: whoever pressed has not ended it. Gives true where they are
+   * to be told how it ended.
+   */
+  readonly onPressEnd: (byItself: boolean) => unknown;
   /** For a press that nothing holds: whether it was meant to end what had ended by itself. They are told so. */
   readonly isMeantToEnd?: () => boolean;
   /** A press may begin. */
@@ -26,8 +29,8 @@ export interface ButtonHoldInputs {
 
 /**
  * `refused`: a finger rests on the button, and the person reads why they can't talk, or that they may press again.
- * `over`: their talk has been ended, and the finger is still down. `ended`: the same, and nothing is down, so it is only
- * said.
+ * `over`: their talk has been ended, and the finger is still down. `ended`: nothing is down any more, and they are told
+ * for a while how it ended.
  */
 export type PressLook = 'idle' | 'pressed' | 'refused' | 'over' | 'ended';
 
@@ -117,13 +120,16 @@ export class ButtonHold {
   private cutOff(): void {
     const { holder } = this;
     this.end();
-    if (holder === 'screenReader') {
-      this.show('ended');
-      this.limit = setTimeout(() => this.show('idle'), isSaidFor);
-      return;
+    if (holder === 'screenReader') this.sayHowItEnded();
+    else {
+      this.holder = holder;
+      this.show('over');
     }
-    this.holder = holder;
-    this.show('over');
+  }
+
+  private sayHowItEnded(): void {
+    this.show('ended');
+    this.limit = setTimeout(() => this.show('idle'), isSaidFor);
   }
 
   private finish(byItself: boolean): void {
@@ -131,7 +137,7 @@ export class ButtonHold {
     this.holder = null;
     clearTimeout(this.limit);
     this.show('idle');
-    if (wasOn) this.inputs.onPressEnd(byItself);
+    if (wasOn && this.inputs.onPressEnd(byItself) === true) this.sayHowItEnded();
   }
 
   private show(look: PressLook): void {

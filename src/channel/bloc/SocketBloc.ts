@@ -24,7 +24,7 @@ import { OwnSos } from '../sos/OwnSos.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
-import { type PressedOn, TalkPresses } from './TalkPresses.ts';
+import { type PressEnd, type PressedOn, TalkPresses } from './TalkPresses.ts';
 
 /** One that takes longer to say that they want to leave is still heard, but keeps nobody off their channel meanwhile. */
 const waitsForThePhone = 5_000;
@@ -293,9 +293,9 @@ export class SocketBloc {
     this.presses.start(source, on);
   }
 
-  /** The press to talk ends, and closes the microphone. `byItself`: whoever pressed has not ended it. */
-  stopRecord(source: PttInputSource, how?: { byItself: boolean }): void {
-    this.presses.stop(source, how);
+  /** The press to talk ends, and closes the microphone. True where the finger has yet to be told that nobody heard them. */
+  stopRecord(source: PttInputSource, how?: PressEnd): boolean {
+    return this.presses.stop(source, how);
   }
 
   /** For a button that is tapped, not held. */

@@ -136,6 +136,58 @@ it.each([
   expect(did).toEqual([asked, givenBack]);
 });
 
+describe('whoever has spoken before the floor was granted', () => {
+  const unheard = 'Nobody heard you. Please say it again.';
+  const letGo = (presses: TalkPresses) => presses.stop('service');
+
+  it.each<[string, (presses: TalkPresses) => void, (presses: TalkPresses) => unknown, string[]]>([
+    ['a key', (presses) => presses.start('service'), (presses) => presses.stop('hardware'), [unheard]],
+    ["a headset's button", (presses) => presses.start('service', 'headset'), letGo, [unheard]],
+    [
+      'taps on a headset',
+      (presses) => presses.toggle('service'),
+      (presses) => presses.toggle('service'),
+      [unheard],
+    ],
+    // The button itself says it.
+    ['a finger', (presses) => presses.start('ui'), (presses) => presses.stop('ui'), []],
+  ])('is told so: by %s', async (_what, begin, end, said) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    for (const [after, becomes, isUnheard] of [
+      [401, 'requesting', true],
+      // Too short for a word.
+      [399, 'requesting', false],
+      [2_000, 'granted', false],
+    ] as const) {
+      const { presses, did, spoken } = await onTheChannel();
+      begin(presses);
+      for (const status of ['requesting', becomes] as const) presses.floorChanged(mine(status));
+      await vi.advanceTimersByTimeAsync(after);
+      end(presses);
+      await vi.advanceTimersByTimeAsync(100);
+      expect([after, spoken]).toEqual([after, isUnheard ? said : []]);
+      expect(presses.howItEnded === 'ptt.notHeard').toBe(isUnheard);
+      expect([did, presses.hasJustEndedByItself]).toEqual([[asked, givenBack], false]);
+    }
+  });
+
+  it.each<[string, (presses: TalkPresses) => void]>([
+    ['their own SOS', (presses) => presses.end({ byItself: false })],
+    ['two taps for an SOS', (presses) => presses.stop('service', { isLetGo: false })],
+    ['their leaving', (presses) => presses.startOver({ isTheirWish: true })],
+  ])('is not asked to say it again where %s ended it', async (_what, end) => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { presses, spoken } = await onTheChannel();
+    presses.start('service', 'headset');
+    await vi.advanceTimersByTimeAsync(1_000);
+    end(presses);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(spoken).toEqual([]);
+  });
+});
+
 it.each<[string, (presses: TalkPresses) => void, string]>([
   ['a finger on the screen', (presses) => presses.start('ui'), 'finger'],
   ['a key', (presses) => presses.start('hardware'), 'key'],

@@ -37,8 +37,19 @@ interface Press {
   readonly isToggled: boolean;
   /** `over`: refused or lost, while the button may still be down. */
   readonly talk: 'asked' | 'granted' | 'over';
+  readonly since: number;
 }
 
+/** How a press ends. */
+export interface PressEnd {
+  /** Whoever pressed has not ended it. */
+  readonly byItself?: boolean;
+  /** They have let go of what they pressed, and done nothing else by that. */
+  readonly isLetGo?: boolean;
+}
+
+/** In less, nobody has said a word. */
+const aWordTakes = 400;
 /** By then, whoever knows that their talk has ended by itself presses for another one. */
 const endsItWithin = 3_000;
 /** Whoever talks at the screen reads it there, or has it read to them by then. */
@@ -117,27 +128,34 @@ export class TalkPresses {
     }
     this.end();
     this.forgetTheLast();
-    this.become({ on, isToggled, talk: 'asked' });
+    this.become({ on, isToggled, talk: 'asked', since: performance.now() });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
   }
 
-  /** Ends the press, whoever began it. Only a key of the phone that comes up ends no other's. */
-  stop(source: PttInputSource, { byItself = false } = {}): void {
+  /**
+   * Ends the press, whoever began it. Only a key of the phone that comes up ends no other's. True where somebody has let go
+   * before the floor was theirs, so that nobody has heard them: the talk button tells a finger.
+   */
+  stop(source: PttInputSource, { byItself = false, isLetGo = !byItself }: PressEnd = {}): boolean {
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.stop_record_received', { source, room, name, local_active });
     if (!this.press || (source === 'hardware' && this.press.on !== 'key')) {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
-      return;
+      return false;
     }
+    const { on, talk, since } = this.press;
+    const isUnheard = isLetGo && talk === 'asked' && performance.now() - since > aWordTakes;
     if (local_active) {
-      this.howItEnded = endOf(this.press, this.floor.value);
+      this.howItEnded = isUnheard ? 'ptt.notHeard' : endOf(this.press, this.floor.value);
       this.talkEnded(this.press, byItself ? this.howItEnded : null);
+      if (isUnheard && on !== 'screen') void this.say(this.howItEnded);
     }
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
     void this.session.release();
+    return isUnheard;
   }
 
   toggle(source: PttInputSource): void {
@@ -150,7 +168,7 @@ export class TalkPresses {
 
   /** Something else takes over, whether the finger is still down or not. */
   end({ byItself = true } = {}): void {
-    if (this.press) this.stop('service', { byItself });
+    if (this.press) this.stop('service', { byItself, isLetGo: false });
   }
 
   headsetsChanged(now: Headsets): void {

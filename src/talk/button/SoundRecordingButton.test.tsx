@@ -122,3 +122,25 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   act(() => vi.advanceTimersByTime(150));
   expect(button.getAttribute('aria-pressed')).toBe('true');
 });
+
+it('tells whoever lets go before anybody could hear them, for a while or until they press again', () => {
+  const howItEnded = () => 'ptt.notHeard' as const;
+  render(<SoundRecordingButton {...free} onPressEnd={() => true} howItEnded={howItEnded} />);
+  const button = screen.getByRole('button');
+  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const press = () => {
+    fireEvent.keyDown(button, { key: ' ' });
+    act(() => vi.advanceTimersByTime(150));
+  };
+  const letGo = () => fireEvent.keyUp(button, { key: ' ' });
+  const reads = () => 'shown' in bubble.dataset && bubble.textContent;
+  press();
+  expect(reads()).toBe(false);
+  letGo();
+  expect([reads(), screen.getByRole('alert').textContent]).toEqual(['ptt.notHeard', 'ptt.notHeard']);
+  press();
+  expect(reads()).toBe(false);
+  letGo();
+  act(() => vi.advanceTimersByTime(5_000));
+  expect([reads(), screen.queryByText('ptt.holdToTalk') !== null]).toEqual([false, true]);
+});

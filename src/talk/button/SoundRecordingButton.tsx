@@ -66,10 +66,10 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
   }, [look, onHeldInVain]);
-  const words = wordsOf(props, look);
+  const words = pressed === 'ended' ? t(props.howItEnded()) : wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
   const hasEnded = pressed === 'over' || pressed === 'ended';
-  const areShown = words !== '' && (look === 'cutIn' || isRefused || pressed === 'over');
+  const areShown = words !== '' && (look === 'cutIn' || isRefused || hasEnded);
   const window = useResponsive();
   const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
@@ -104,7 +104,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
           <WalkieTalkieMark className={styles.mark} />
         </span>
       </button>
-      {look === 'idle' && howMuchRoom === 'theWholeScreen' && (
+      {look === 'idle' && !areShown && howMuchRoom === 'theWholeScreen' && (
         <span className={styles.caption} aria-hidden="true">
           {t('ptt.holdToTalk')}
         </span>

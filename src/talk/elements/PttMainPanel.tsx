@@ -50,6 +50,7 @@ function TalkButton({ talkButton, isNew, hasNoWords }: TalkButtonProps) {
     if (waiting.current === undefined) return press.onPressEnd(byItself);
     clearTimeout(waiting.current);
     waiting.current = undefined;
+    return false;
   };
   return (
     <SoundRecordingButton

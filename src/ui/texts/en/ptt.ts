@@ -183,4 +183,5 @@ export const ptt = {
   mayNotTalkNow: 'You do not have permission to talk right now.',
   mayNotTalkHigherRank: 'Somebody who ranks higher is talking.',
   talkHasEnded: 'Your talk has ended.',
+  notHeard: 'Nobody heard you. Please say it again.',
 } as const;

@@ -185,4 +185,5 @@ export const ptt = {
   mayNotTalkNow: 'الان اجازه صحبت ندارید.',
   mayNotTalkHigherRank: 'فردی با رتبه بالاتر در حال صحبت است.',
   talkHasEnded: 'صحبت شما پایان یافت.',
+  notHeard: 'کسی صدای شما را نشنید. لطفاً دوباره بگویید.',
 } as const;
