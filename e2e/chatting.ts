@@ -11,7 +11,8 @@ const hasTouch = (page: Page) => page.evaluate(() => navigator.maxTouchPoints > 
 /** A tap, or Enter with the focus on it. */
 export async function use(control: Locator): Promise<void> {
   if (await hasTouch(control.page())) return control.tap();
-  await control.waitFor();
+  // Not while a dialog has only just come.
+  await control.click({ trial: true });
   await control.press('Enter');
 }
 

@@ -18,8 +18,10 @@ export function NotYetRead() {
   }, []);
   useEffect(() => {
     const pressed = (event: KeyboardEvent) => {
-      const isHeld = event.repeat && !(event.target instanceof HTMLTextAreaElement);
-      if (['Enter', ' '].includes(event.key) && (isNew || isHeld)) event.preventDefault();
+      const { key, repeat, target } = event;
+      const isAnswer =
+        ['Enter', ' '].includes(key) && target instanceof Element && target.matches('button, input');
+      if (isAnswer && (isNew || repeat)) event.preventDefault();
     };
     document.addEventListener('keydown', pressed, true);
     return () => document.removeEventListener('keydown', pressed, true);
