@@ -35,7 +35,7 @@ export function SosSpeakScreen() {
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
-  useNow();
+  useNow(1_000);
   useOwnSosPage('/sos_speak');
   usePermissions();
   useValue(getIt.get(ChannelListBloc).state);
