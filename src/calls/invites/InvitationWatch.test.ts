@@ -618,27 +618,33 @@ it('asks whoever is on a call before it tells the server that they join', async 
   }
 });
 
-it('shows what others ask while nobody answers whether the call may end, and joins the one that is chosen', async () => {
-  const guard = ActiveCallGuard.instance;
-  guard.connected('7');
-  onTestFinished(() => guard.reset());
-  const accept = vi.spyOn(ChannelInvitesService.prototype, 'accept');
-  let answer = (_theyAgree: boolean) => {};
-  vi.spyOn(question, 'answer').mockReturnValue(new Promise((resolve) => (answer = resolve)));
-  const first = asksOnto(server, 'amara', 'jonas', '12');
-  await notices.takePress(`invite|${first.id}|12`, 'invite-join');
-  const watch = await watching();
-  // Its own page would open over the question.
-  expect(opened).toEqual([]);
-  const next = asksOnto(server, 'priya', 'jonas', '11');
-  await watch.look();
-  expect(opened).toEqual([next.id]);
-  // To go onto a channel meanwhile ends the call, and with it the question.
-  channel.goTo('11', 'Gate');
-  answer(true);
-  await watch.look();
-  expect([accept.mock.calls, joined()]).toEqual([[], null]);
-});
+it.each<[string, (invitationId: number) => unknown]>([
+  ['a channel', () => channel.goTo('11', 'Gate')],
+  ['that', (invitationId) => JoinUnderWay.begins(app.visit, { invitationId, channelId: '11' })],
+])(
+  'shows what others ask while nobody answers whether the call may end, which ends for %s',
+  async (_, choose) => {
+    const guard = ActiveCallGuard.instance;
+    guard.connected('7');
+    onTestFinished(() => guard.reset());
+    const accept = vi.spyOn(ChannelInvitesService.prototype, 'accept');
+    let answer = (_theyAgree: boolean) => {};
+    vi.spyOn(question, 'answer').mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    const first = asksOnto(server, 'amara', 'jonas', '12');
+    await notices.takePress(`invite|${first.id}|12`, 'invite-join');
+    const watch = await watching();
+    // Its own page would open over the question.
+    expect(opened).toEqual([]);
+    const next = asksOnto(server, 'priya', 'jonas', '11');
+    await watch.look();
+    expect(opened).toEqual([next.id]);
+    choose(next.id);
+    // Once the call is over, the question answers itself.
+    answer(true);
+    await watch.look();
+    expect([accept.mock.calls, joined()]).toEqual([[], null]);
+  },
+);
 
 it('offers an invitation again to whoever would rather stay on their call', async () => {
   const guard = ActiveCallGuard.instance;

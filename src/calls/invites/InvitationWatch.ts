@@ -130,10 +130,9 @@ export class InvitationWatch {
     JoinUnderWay.isSettled(visit);
     if (press.action === 'invite-join') {
       const channel = noticed?.invitationId === invitationId ? noticed.channelName : '';
-      const isInACall = !ActiveCallGuard.instance.canStartCall;
       const joining = this.join(new TheirJoin(visit, press, channel));
-      if (!isInACall) return joining;
-      // They are asked whether it may end, and may take their time: meanwhile they see who else asks them.
+      if (ActiveCallGuard.instance.canStartCall) return joining;
+      // They are asked whether their call may end, and may take their time: meanwhile they see who else asks them.
       return void joining.then(() => this.look());
     }
     // It may take long to get through.
@@ -144,7 +143,9 @@ export class InvitationWatch {
   private async join(theirs: TheirJoin): Promise<void> {
     // Its page would open over the question.
     this.seen.add(theirs.invitationId);
-    if (await theirs.begin()) await this.tell(theirs);
+    const mayJoin = await theirs.begin();
+    // The call may have ended for another one that they have accepted meanwhile.
+    if (mayJoin && !JoinUnderWay.isOn(this.visit)) await this.tell(theirs);
     else this.seen.delete(theirs.invitationId);
   }
 

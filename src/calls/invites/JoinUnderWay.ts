@@ -11,6 +11,8 @@ export const JoinUnderWay = {
     void Unfinished.of(visit).keep('unfinished_join', String(invitationId), { channelId });
   },
 
+  isOn: (visit: AccountVisit): boolean => Unfinished.of(visit).all('unfinished_join').length > 0,
+
   /** They are, or they have been told why not. */
   isSettled(visit: AccountVisit | null): void {
     if (!visit) return;
