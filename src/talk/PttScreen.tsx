@@ -29,6 +29,7 @@ import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { SosOnTheChannel } from './sos/SosOnTheChannel.tsx';
 import { TuningState } from './tuning/TuningState.ts';
+import { useLostFocus } from './useLostFocus.ts';
 import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 
 /** Tune to a channel, join it, hold the button and talk. */
@@ -138,12 +139,15 @@ interface TalkPlaceProps {
 
 function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
   const { core, middle, hasWords } = placeTheButton(window, place);
+  const button = useRef<HTMLDivElement>(null);
+  useLostFocus(button, isJoined);
   const style = isJoined && {
     height: `${(200 * middle) / place.free}%`,
     zoom: core / talkButtonSize(window, 'theWholeScreen').core,
   };
   return (
     <div
+      ref={button}
       className={styles.button}
       style={style || undefined}
       data-over-sos={!(isJoined || isWatch) || undefined}

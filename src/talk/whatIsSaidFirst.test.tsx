@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
+import { useRef } from 'react';
 import { afterEach, expect, it } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
@@ -7,11 +8,13 @@ import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { IsInFront } from '../ui/pages/thisPage.ts';
 import { RaiseHandButton } from './controls/RaiseHandButton.tsx';
 import { EmergencyBanner } from './elements/EmergencyBanner.tsx';
 import { PttFloorStatusPanel } from './elements/PttFloorStatusPanel.tsx';
 import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { SosPage } from './sos/SosPage.tsx';
+import { useLostFocus } from './useLostFocus.ts';
 
 afterEach(cleanup);
 
@@ -79,4 +82,43 @@ it('leads whoever opens the reactions to the first of them, and back when they c
   expect(document.activeElement).toBe(screen.getAllByRole('button')[0]);
   rerender(page(false));
   expect(document.activeElement).toBe(react);
+});
+
+function Talk({ isJoined }: { isJoined: boolean }) {
+  const talk = useRef<HTMLDivElement>(null);
+  useLostFocus(talk, isJoined);
+  const what = isJoined ? 'Talk' : 'Join';
+  return (
+    <div ref={talk}>
+      <button key={what} type="button">
+        {what}
+      </button>
+    </div>
+  );
+}
+
+it('gives the focus to the talk button when what had it has gone with an SOS or a call', () => {
+  const page = (isInFront: boolean, isJoined = true) => (
+    <IsInFront value={isInFront}>
+      <input />
+      <Talk isJoined={isJoined} />
+    </IsInFront>
+  );
+  const { rerender } = render(page(true));
+  expect(document.activeElement).toBe(document.body);
+  const field = screen.getByRole('textbox');
+  field.focus();
+  for (const isInFront of [false, true]) rerender(page(isInFront));
+  expect(document.activeElement).toBe(field);
+  field.blur();
+  // A call has taken them off their channel, and its page still slides away.
+  rerender(page(false, false));
+  render(<button type="button">Hang up</button>);
+  const hangUp = screen.getByText('Hang up');
+  hangUp.focus();
+  hangUp.parentElement?.toggleAttribute('inert');
+  rerender(page(true, false));
+  expect(document.activeElement?.textContent).toBe('Join');
+  rerender(page(true));
+  expect(document.activeElement?.textContent).toBe('Talk');
 });

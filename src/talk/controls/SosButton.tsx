@@ -9,12 +9,17 @@ const amongOthers = { iconColor: PttControlStyle.danger, labelIsShown: true };
 
 /** Off the channel it is all there is beside the way in. On it, it is one of the quick controls. */
 export function SosButton({ isByItself = false }: { isByItself?: boolean }) {
+  const press = () => {
+    // Back on the channel, the space bar is meant to talk, and must not call for help once more.
+    if (!isByItself && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    void openSOS();
+  };
   return (
     <CircleIconButton
       label={t('ptt.sos')}
       icon={<SosIcon />}
       {...(isByItself ? byItself : amongOthers)}
-      onTap={() => void openSOS()}
+      onTap={press}
     />
   );
 }
