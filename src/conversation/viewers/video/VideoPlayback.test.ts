@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MediaServerInTest, slowly } from '../../../media/MediaServerInTest.fixture.ts';
+import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { VideoPlayback } from './VideoPlayback.ts';
 import type { VideoToPlay } from './VideoToPlay.ts';
 
@@ -72,6 +73,17 @@ it('does not start a paused video by itself when it is loaded again', async () =
   element.dispatchEvent(new Event('error'));
   await expect.poll(() => [element.loaded.length, playback.state.value.isReady]).toEqual([2, true]);
   expect(element.paused).toBe(true);
+});
+
+it('stops while its viewer talks, whom everybody would hear it behind', async () => {
+  const { shows } = play({ localFile: new Blob(['film']) });
+  await shows('playing');
+  const air = OnTheAir.instance;
+  onTestFinished(() => air.hold('floor', null));
+  air.hold('floor', 'voiceArriving');
+  await shows('playing');
+  air.hold('floor', 'microphoneOpen');
+  await shows('still');
 });
 
 it('says that a video is slow, and plays it all the same when it has come', async () => {

@@ -7,6 +7,7 @@ import type { VideoSize, VideoState } from '../../../media/videos/VideoState.ts'
 import { VideoWhileItArrives } from '../../../media/videos/VideoWhileItArrives.ts';
 import { quietly } from '../../../network/quietly.ts';
 import { prefs } from '../../../storage/SharedPrefsStorageService.ts';
+import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { hasSmallCopy, type VideoToPlay } from './VideoToPlay.ts';
 
 export interface PlaybackState {
@@ -82,6 +83,9 @@ export class VideoPlayback {
       this.update(factsOf(element)),
     );
     following.add(fromEvent(element, 'error').subscribe(() => this.broke()));
+    // From a loudspeaker, everybody would hear it.
+    const air = OnTheAir.instance;
+    following.add(air.changes.subscribe(() => air.held().has('microphoneOpen') && this.pause()));
     this.begin();
     return () => {
       following.unsubscribe();
