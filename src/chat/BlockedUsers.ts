@@ -1,6 +1,7 @@
 import { BehaviorSubject, interval } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import type { ConversationId } from '../messages/ConversationId.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
 import { type ChatResult, mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
@@ -43,6 +44,12 @@ export class BlockedUsers {
 
   isBlocked(userId: number): boolean {
     return this.blockedIds.value.has(userId);
+  }
+
+  /** The server takes nothing for a private conversation with one of them, and gives no reason of its own. */
+  isClosed(conversation: ConversationId): boolean {
+    if (conversation.scope !== 'private' || conversation.peer === 'system') return false;
+    return this.isBlocked(conversation.peer);
   }
 
   /** Gives whether the list came. A failure keeps what is known. */

@@ -6,6 +6,7 @@ export type AttachmentSendError =
   | 'empty'
   | 'tooLarge'
   | 'notAllowed'
+  | 'theyAreBlocked'
   /** It was meant for a team or a branch that the person has left. */
   | 'notTheirs'
   | 'unsupportedType'
@@ -29,6 +30,8 @@ export interface SizeFigures {
 export interface AttachmentFailure extends SizeFigures {
   readonly error: AttachmentSendError;
 }
+
+export const whileBlocked = 'You have blocked this person. Unblock them to write to them.';
 
 const byCode = new Map<string | null, AttachmentSendError>([
   ['customer_chat_attachment_too_large', 'tooLarge'],
@@ -60,6 +63,7 @@ const canRetry: Record<AttachmentSendError, boolean> = {
   tooLarge: false,
   // The manager may have given the right back.
   notAllowed: true,
+  theyAreBlocked: true,
   notTheirs: true,
   unsupportedType: false,
   branchFull: false,
@@ -96,6 +100,7 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
     serverFull: 'The server does not have enough storage for this upload.',
     branchFull: 'Your branch has used all its storage. Ask your manager to free some up.',
     notAllowed: `You do not have permission to send ${word}s.`,
+    theyAreBlocked: whileBlocked,
     notTheirs: `This ${word} was meant for somebody else.`,
     sourceGone: 'The file was changed or removed before upload finished.',
     cancelled: 'The upload was cancelled.',

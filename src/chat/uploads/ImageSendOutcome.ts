@@ -9,6 +9,7 @@ export type ImageSendError =
   | 'badImage'
   | 'tooFast'
   | 'notAllowed'
+  | 'theyAreBlocked'
   | 'notTheirs'
   | 'branchFull'
   | 'serverFull'
@@ -53,6 +54,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
     case 'unanswered':
     case 'tooSlow':
     case 'notAllowed':
+    case 'theyAreBlocked':
     case 'branchFull':
     case 'serverFull':
       return attachmentErrorMessage({ ...failure, error }, 'image');

@@ -215,12 +215,6 @@ export class Writing {
     return this.thread.inputs.conversation.scope !== 'private';
   }
 
-  private get hasBlockedThem(): boolean {
-    const { conversation } = this.thread.inputs;
-    if (conversation.scope !== 'private' || conversation.peer === 'system') return false;
-    return BlockedUsers.of(this.thread.visit).isBlocked(conversation.peer);
-  }
-
   private get isBusy(): boolean {
     return this.thread.isClosed || this.state.value.sending;
   }
@@ -338,10 +332,11 @@ export class Writing {
       this.showTheDraft();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
-      const error = whyItWasNotSent(news.failure, this.hasBlockedThem);
+      const { visit, inputs, inFront } = this.thread;
+      const error = whyItWasNotSent(news.failure, BlockedUsers.of(visit).isClosed(inputs.conversation));
       this.update({ reply: this.state.value.reply ?? reply, error });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
-      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
+      if (!inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }
   }
 }

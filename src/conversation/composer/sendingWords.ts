@@ -1,4 +1,5 @@
 import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
+import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -22,7 +23,7 @@ export function whyItWasNotSent(failure: ChatFailure, hasBlockedThem = false): s
     return 'You have been moved. That did not go to the new conversation.';
   }
   if (failure.kind === 'refused' && hasBlockedThem) {
-    return 'You have blocked this person. Unblock them to write to them.';
+    return whileBlocked;
   }
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
