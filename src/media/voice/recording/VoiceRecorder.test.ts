@@ -1,5 +1,5 @@
 import { firstValueFrom, Subject } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { PlatformPermissions } from '../../../account/permissions/PlatformPermissions.ts';
 import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { VoicePlayback } from '../playing/VoicePlayback.ts';
@@ -43,6 +43,9 @@ it('keeps no call from ringing while the question for the microphone stands', as
 it('pauses a voice message, which would be heard in the recording', async () => {
   microphoneInTest();
   const { state } = VoicePlayback.instance;
+  // They play it in a call, whose microphone is open already.
+  OnTheAir.instance.hold('call', 'microphoneOpen');
+  onTestFinished(() => OnTheAir.instance.hold('call', null));
   state.next({ ...state.value, playing: true });
   const recorder = new VoiceRecorder();
   void recorder.start('note.m4a');

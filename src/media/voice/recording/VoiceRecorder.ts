@@ -3,6 +3,7 @@ import { PlatformPermissions } from '../../../account/permissions/PlatformPermis
 import { browserPermission } from '../../../host/browserPermission.ts';
 import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { inTheMediaWorker } from '../../worker/inTheMediaWorker.ts';
+import { VoicePlayback } from '../playing/VoicePlayback.ts';
 
 declare class MediaStreamTrackProcessor {
   constructor(source: { track: MediaStreamTrack; maxBufferSize: number });
@@ -69,6 +70,8 @@ export class VoiceRecorder {
     if (!(await mayUseTheMicrophone()) || this.take !== take) return false;
     // Nothing is read aloud or played into the recording. The question may have stood for long, and calls ring meanwhile.
     OnTheAir.instance.hold(this.holder, 'microphoneOpen');
+    // In a call, that was no news to the player.
+    VoicePlayback.instance.pause();
     const [track] = (await navigator.mediaDevices.getUserMedia({ audio: asItSounds })).getAudioTracks();
     if (!track || this.take !== take) {
       track?.stop();
