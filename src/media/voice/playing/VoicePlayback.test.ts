@@ -150,6 +150,19 @@ describe('an open microphone', () => {
     expect([told(), player.state.value.playing]).toEqual(['play', true]);
   });
 
+  it('leaves it paused where that took so long that they have lost the thread', async () => {
+    const { player, told } = setUp();
+    await player.pressed(note(3), notes);
+    air.hold('floor', 'microphoneOpen');
+    air.hold('sos', 'sos');
+    air.hold('floor', null);
+    await vi.advanceTimersByTimeAsync(120_000);
+    told();
+    air.hold('sos', null);
+    await quiet();
+    expect([told(), player.state.value.playing]).toEqual(['', false]);
+  });
+
   it.each<[string, (player: VoicePlayback) => unknown]>([
     ['was paused before', () => {}],
     ['was played and paused meanwhile', (player) => player.toggle().then(() => player.toggle())],

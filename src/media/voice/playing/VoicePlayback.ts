@@ -1,4 +1,13 @@
-import { BehaviorSubject, distinctUntilChanged, filter, first, map, Subscription } from 'rxjs';
+import {
+  BehaviorSubject,
+  distinctUntilChanged,
+  filter,
+  first,
+  map,
+  Subscription,
+  takeUntil,
+  timer,
+} from 'rxjs';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { onceQuietFor } from '../../../host/onceQuietFor.ts';
@@ -18,6 +27,8 @@ const tookTooLong = `${wouldNotPlay} It may not have finished uploading, or the 
 
 /** As before reading aloud goes on. */
 const settleTime = 600;
+/** Later, nobody expects a sound from their pocket any more. */
+const goesOnWithin = 120_000;
 
 const freshNote = { positionMs: 0, measuredMs: 0, heldAt: null, problem: null };
 const silent = { playing: false, loading: false };
@@ -170,6 +181,7 @@ export class VoicePlayback {
     const isQuiet = air.changes.pipe(
       onceQuietFor(settleTime),
       first(() => air.held().size === 0),
+      takeUntil(timer(goesOnWithin)),
     );
     isOpen.pipe(filter(Boolean)).subscribe(() => {
       const { playing, loading } = this.state.value;
