@@ -38,8 +38,8 @@ export const copiedTexts: readonly PlainKey[] = [
   'api_session_expires_at',
   'password_from',
 ];
-/** The dial of the talk screen writes the channel, and the copy follows later. */
-const textsInStep = copiedTexts.filter((key) => !key.startsWith('active_channel_'));
+/** The dial writes the channel, and earlier versions the name for it: the copy follows later. */
+const textsInStep = copiedTexts.filter((key) => !/^(active_channel_|display_name$)/.test(key));
 const flagKeys: readonly PlainKey[] = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey: PlainKey = 'upload_limit_mb';
 /** They don't say whose they are. */
@@ -167,6 +167,9 @@ export const CustomerAccountScope = {
       (key) => store.getStringValue(key) === store.getStringValue(own(key)),
     );
     if (!hasItsTexts) return CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+    // A sign-in writes it by itself.
+    const name = store.getStringValue(own('display_name'));
+    if (name) await putNews(store, 'display_name', name);
     // Each secret comes onto the disk by itself, also where no more than a renewal was cut off.
     for (const key of ['api_token', 'api_refresh_token'] as const) {
       const copied = await store.getSecureStringValue(own(key));

@@ -89,7 +89,7 @@ async function aDevice() {
     await beginVisit(device.store);
     return id;
   };
-  return { ...device, writes, signIn };
+  return { ...device, backends, writes, signIn };
 }
 
 it('lets everybody in as themselves, wherever the page was killed over a change of account', async () => {
@@ -133,6 +133,16 @@ it('goes on where they were, and with the new session once that may have served,
     if (killedAt < mayHaveServed) continue;
     expect(await next.getSecureStringValue('api_refresh_token')).toBe('cvref_ada_2');
   }
+});
+
+it('leaves whoever went by another name in an earlier version of the app on their channel', async () => {
+  const { store, backends, signIn } = await aDevice();
+  await signIn('ada');
+  await store.setStringValue('room_name', '11');
+  await store.setStringValue('display_name', 'Ada at the gate');
+  const next = await memoryPrefs(backends);
+  await dropAStaleSignIn(next);
+  expect(next.getStringValue('room_name')).toBe('11');
 });
 
 it('leaves nothing of whoever signs out, wherever the page was killed over it', async () => {
