@@ -172,8 +172,10 @@ export const CustomerAccountScope = {
     if (name) await putNews(store, 'display_name', name);
     // Each secret comes onto the disk by itself, also where no more than a renewal was cut off.
     for (const key of ['api_token', 'api_refresh_token'] as const) {
+      const inForce = await store.getSecureStringValue(key);
+      // Read last, as it is written first: another page may just be renewing the session.
       const copied = await store.getSecureStringValue(own(key));
-      if (copied === null || copied === (await store.getSecureStringValue(key))) continue;
+      if (copied === null || copied === inForce) continue;
       await store.setSecureStringValue(key, copied);
       // Nothing says whose that is.
       await store.removeSecureKey('rtc_admission_token');

@@ -145,6 +145,22 @@ it('leaves whoever went by another name in an earlier version of the app on thei
   expect(next.getStringValue('room_name')).toBe('11');
 });
 
+it('takes the newest session where another page stores it meanwhile', async () => {
+  const { backends, signIn } = await aDevice();
+  const scopeId = CustomerAccountScope.scopeId(await signIn('ada'), 'harbour');
+  const { secure } = backends;
+  const { read } = secure;
+  secure.read = async (key) => {
+    secure.read = read;
+    const value = await read(key);
+    for (const one of [`api_token::${scopeId}`, 'api_token']) await secure.write(one, 'cvses_ada_2');
+    return value;
+  };
+  const next = await memoryPrefs(backends);
+  await dropAStaleSignIn(next);
+  expect(await next.getSecureStringValue('api_token')).toBe('cvses_ada_2');
+});
+
 it('leaves nothing of whoever signs out, wherever the page was killed over it', async () => {
   tellOfLeavings(async (leaving) => void (await account.forget?.(leaving, prefs())));
   onTestFinished(() => tellOfLeavings(async () => {}));
