@@ -59,7 +59,8 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
-      isKeyRefused: now.isKeyRefused,
+      // In their own SOS, they are heard without it.
+      isKeyRefused: now.isKeyRefused && !PttFloorControlState.isTheirTalk(floor),
       cutOffBy: now.cutOffBy,
     };
   },

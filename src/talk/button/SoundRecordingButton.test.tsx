@@ -121,6 +121,16 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   fireEvent.keyDown(button, { key: ' ' });
   act(() => vi.advanceTimersByTime(150));
   expect(button.getAttribute('aria-pressed')).toBe('true');
+  fireEvent.keyUp(button, { key: ' ' });
+
+  // By a key elsewhere.
+  for (const [now, words] of [
+    [blocked, 'Ada is speaking.'],
+    [free, 'ptt.floorTimeoutHint'],
+  ] as const) {
+    rerender(<SoundRecordingButton {...now} isKeyRefused />);
+    expect(seen()).toEqual([false, [words]]);
+  }
 });
 
 it('tells whoever lets go before anybody could hear them, for a while or until they press again', () => {

@@ -67,7 +67,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     return () => onHeldInVain?.(false);
   }, [look, onHeldInVain]);
   const words = pressed === 'ended' ? t(props.howItEnded()) : wordsOf(props, look);
-  const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
+  const isRefused = isHeldInVain(props, pressed);
   const hasEnded = pressed === 'over' || pressed === 'ended';
   const areShown = words !== '' && (look === 'cutIn' || isRefused || hasEnded);
   const window = useResponsive();
@@ -129,11 +129,14 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
 SoundRecordingButton.pressableDiameter = pressableDiameter;
 
+const isHeldInVain = ({ isKeyRefused }: SoundRecordingButtonProps, pressed: PressLook): boolean =>
+  pressed === 'refused' || isKeyRefused;
+
 function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButtonLook {
   if (props.externalActive || pressed === 'pressed') return 'active';
   if (props.whisperedTo) return 'whisper';
   if (props.blockedBySpeaker) return 'blocked';
-  if (pressed === 'over' || (pressed === 'refused' && props.enabled)) return 'over';
+  if (pressed === 'over' || (props.enabled && isHeldInVain(props, pressed))) return 'over';
   if (props.mayCutIn) return 'cutIn';
   return props.enabled ? 'idle' : 'disabled';
 }
