@@ -1,7 +1,7 @@
 import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
 import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
-import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { isInFront } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 const toasts = AppNotifications.instance;
@@ -69,7 +69,7 @@ export const sendingToasts = {
   /** Where their new team's conversation is open, it stands there. */
   writtenForAnother(conversation: ConversationId): void {
     toasts.takeBack('chat-waiting-for-a-line');
-    if (isOnScreen(conversation) || !('name' in conversation)) return;
+    if (isInFront(conversation) || !('name' in conversation)) return;
     toasts.warning(
       `Your ${conversation.scope} has changed. What you wrote for ${conversation.name} is kept in the ${conversation.scope} chat.`,
       { dedupeKey: 'chat-written-for-another' },

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
@@ -8,6 +8,7 @@ import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
+import { conversationInFront } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatThread } from '../thread/ChatThread.ts';
@@ -59,6 +60,23 @@ it('keeps a half-written text for the team that it was meant for, until somebody
   const [draft = expect.fail('Nothing is left.')] = medics.writing.left.value;
   await medics.writing.sendLeft(draft);
   expect([sent(), left(medics), medics.writing.text.value]).toEqual([['Jonas is not fit'], [], 'Hello']);
+});
+
+it('says so only where it does not stand before them, however far up they read there', async () => {
+  onTestFinished(() => conversationInFront.next(null));
+  const said = vi.spyOn(AppNotifications.instance, 'warning');
+  const valley = openTeam();
+  for (const [isOpen, times] of [
+    [true, 0],
+    [false, 1],
+  ] as const) {
+    conversationInFront.next(isOpen ? { scope: 'team', name: 'Medics' } : null);
+    await hear('Valley');
+    valley.writing.text.set(`Jonas is not fit ${times}`);
+    await hear('Medics');
+    await valley.writing.send();
+    expect(said).toHaveBeenCalledTimes(times);
+  }
 });
 
 it('sends what waited for the network only once the server has named the team, and lets it hold up nothing', async () => {
