@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { writes } from '../../../server/chat/verbs.fixture.ts';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { Participant } from '../../channel/records/Participant.ts';
@@ -13,6 +14,7 @@ import { appVersion } from '../../host/appVersion.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { clockTime } from '../../messages/whenItWasSent.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -252,24 +254,35 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   expect([...shade.values()]).toMatchObject([{ title: 'From a chat' }]);
 });
 
-it('says since when somebody has needed help in a chat, where their call comes late', async () => {
+it.each([
+  ['', 0, false],
+  [' to a device whose clock is fast', 180_000, false],
+  [' to a phone in a pocket', 0, true],
+])('says since when somebody has needed help in a chat, where their call comes late%s', async (...how) => {
+  const [, isFastBy, isAway] = how;
   const { server, store } = await alertsInTest();
   aQuietChannel(store);
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());
-  onTestFinished(() => toasts.clear());
+  onTestFinished(() => {
+    toasts.clear();
+    appLifecycle.next('resumed');
+  });
   const client = new WakeServiceClient(store);
   const centre = new AlertCentre();
   await client.catchUp(centre);
+  ServerClock.heard(AccountVisit.current.value, new Date(Date.now() - isFastBy));
+  vi.spyOn(ServerClock, 'heard').mockReturnValue();
+  const calledAt = new Date(Date.now() - 240_000).setSeconds(30);
   const call = writes(server, 'amara', 'team', 'I need help', { kind: 'sos' });
-  call.at = new Date(Date.now() - 240_000);
+  call.at = new Date(calledAt - isFastBy);
+  if (isAway) appLifecycle.next('paused');
   await client.catchUp(centre);
+  appLifecycle.next('resumed');
+  await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
   const words = () => toasts.showing.value.map(({ message }) => message);
-  await vi.waitFor(() =>
-    expect(words()).toEqual([
-      expect.stringMatching(/^Amara Okafor needs help\. Asked .* chat\. Since \d\d:\d\d\.$/),
-    ]),
-  );
+  const since = `Since ${clockTime(new Date(calledAt))}.`;
+  await expect.poll(words).toEqual([`Amara Okafor needs help. Asked for help in a chat. ${since}`]);
 });
 
 it('shows nobody who comes back an SOS that is over, and of one that runs, since when', async () => {

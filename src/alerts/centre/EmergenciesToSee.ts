@@ -43,10 +43,8 @@ export class EmergenciesToSee {
   /** At once, or once somebody may look. A notification of it may stand in either case. */
   tell(alert: AppAlert): void {
     const since = this.takeBackTheEarlierWordOf(alert) ?? new Date();
-    if (appLifecycle.value === 'resumed') {
-      showCardOf(alert);
-      void sayWhenTheyCalled(this.visit, alert);
-    } else this.waiting.push({ alert, since });
+    if (appLifecycle.value === 'resumed') this.showCard(alert);
+    else this.waiting.push({ alert, since });
     if (!this.visit.isOver) this.asking.start();
   }
 
@@ -108,6 +106,11 @@ export class EmergenciesToSee {
     if (appLifecycle.value !== 'resumed') return;
     const due = this.waiting.filter(isDue);
     this.waiting = this.waiting.filter((one) => !due.includes(one));
-    for (const { alert, since } of due) showCardOf(alert, since);
+    for (const { alert, since } of due) this.showCard(alert, since);
+  }
+
+  private showCard(alert: AppAlert, since?: Date): void {
+    showCardOf(alert, since);
+    void sayWhenTheyCalled(this.visit, alert, since);
   }
 }
