@@ -32,6 +32,13 @@ it.each(['Enter', ' '])(
   },
 );
 
+it('lets everybody write at once, and hold the space bar there, but send nothing by “Enter”', () => {
+  act(() => void showDialog(() => <input aria-label="Name" />));
+  const hears = (key: string, repeat = false) =>
+    fireEvent.keyDown(screen.getByLabelText('Name'), { key, repeat });
+  expect([hears(' '), hears(' ', true), hears('Enter')]).toEqual([true, true, false]);
+});
+
 it('hears whoever calls for help at once', () => {
   question({ isForHelp: true });
   expect(answers('Enter')).toBe(true);

@@ -19,9 +19,10 @@ export function NotYetRead() {
   useEffect(() => {
     const pressed = (event: KeyboardEvent) => {
       const { key, repeat, target } = event;
-      const isAnswer =
-        ['Enter', ' '].includes(key) && target instanceof Element && target.matches('button, input');
-      if (isAnswer && (isNew || repeat)) event.preventDefault();
+      const answers = ['Enter', ' '].includes(key) && target instanceof HTMLButtonElement;
+      // The space bar only writes there.
+      const sends = key === 'Enter' && target instanceof HTMLInputElement;
+      if ((answers || sends) && (isNew || repeat)) event.preventDefault();
     };
     document.addEventListener('keydown', pressed, true);
     return () => document.removeEventListener('keydown', pressed, true);
