@@ -25,7 +25,7 @@ import { getIt } from '../services.ts';
 import { TtsService } from '../speech/TtsService.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
 import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
-import { dismissAllModals } from '../ui/layout/modals.ts';
+import { dismissAllModals, openModals } from '../ui/layout/modals.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
@@ -63,7 +63,7 @@ async function start() {
   onTestFinished(() => {
     appLifecycle.next('resumed');
     ThePhoneIsLocked.instance.locked.next(false);
-    OnTheAir.instance.hold('her', null);
+    for (const who of ['her', 'him']) OnTheAir.instance.hold(who, null);
     toasts.clear();
     dismissAllModals();
     vi.useRealTimers();
@@ -118,9 +118,11 @@ async function start() {
       centre.setOnScreen(does);
     },
     needsHelp: (does: boolean) => OnTheAir.instance.hold('her', does ? 'sos' : null),
+    talks: (does: boolean) => OnTheAir.instance.hold('him', does ? 'voiceArriving' : null),
     locks: (does: boolean) => ThePhoneIsLocked.instance.locked.next(does),
     /** On a notification, which closes whatever is open. */
     presses: dismissAllModals,
+    dialogs: () => openModals.value.length,
     turnsThePage: () => pages.act(),
     cardsGo() {
       for (const { id } of toasts.showing.value) toasts.remove(id);
@@ -203,6 +205,32 @@ it('announces the title of a notice that must stay once: with its card, or else 
   day.asksForTheList();
   await day.pass(0);
   expect(announced()).toContain(planned.id);
+});
+
+it('opens no dialog while a colleague speaks, leaves an open one, and has what must be read seen all the same', async () => {
+  const day = await start();
+  day.talks(true);
+  const rota = day.sends();
+  const bridge = day.sends({ show_style: 'must_read' });
+  for (const { alertComes } of [rota, bridge]) await alertComes();
+  await day.pass(5_000);
+  expect([day.standing(), day.isSeen(rota.id), day.dialogs()]).toEqual([[bridge.id], false, 0]);
+  day.talks(false);
+  await day.pass(0);
+  expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
+  day.talks(true);
+  await day.pass(1_000);
+  expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
+
+  // It has stepped aside, and would come back over the talk button.
+  day.looks(false);
+  await day.pass(1_000);
+  day.looks(true);
+  await day.pass(1_000);
+  expect(day.dialogs()).toBe(0);
+  day.talks(false);
+  await day.pass(0);
+  expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
 });
 
 it('shows and reads out a notice that was planned when its time has come', async () => {

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { useTurnOf } from '../../calls/interruptions/useTurnOf.ts';
@@ -11,7 +11,8 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { useIsLookedAt } from '../../ui/pages/useIsLookedAt.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useNow } from '../../ui/useNow.ts';
-import { useValue } from '../../ui/useValue.ts';
+import { follow, useValue } from '../../ui/useValue.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import { NoticeShowRule } from '../NoticeShowRule.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
@@ -34,6 +35,11 @@ export function useDueNotices(): void {
   const mayAsk = isSeen && turn === 'now';
   const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
+  const isQuiet = useSyncExternalStore(followTheAir, nobodySpeaks);
+  const [isOpen, setOpen] = useState(false);
+  // It covers the talk button, so it opens between the talks. Then it stays: they are reading it.
+  const mayOpen = mayAsk && (isOpen || isQuiet);
+  if (isOpen !== (mayOpen && hasPages)) setOpen(!isOpen);
 
   // The time of one that was planned may have come. None is due twice: the next two effects may run at any time.
   useNow(60_000);
@@ -44,21 +50,23 @@ export function useDueNotices(): void {
 
   useEffect(() => {
     const due = stored && isSeen ? bloc.due : [];
-    const toClose = due.filter(NoticeShowRule.canBeClosed);
-    const shown = mayAsk ? due : due.filter((notice) => !toClose.includes(notice));
+    const shown = due.filter((notice) => mayOpen || !NoticeShowRule.canBeClosed(notice));
     if (!visit || shown.length === 0) return;
     void bloc.wereShown(shown.map(({ uniqueId }) => uniqueId));
-    if (!mayAsk) return;
-    AudioPlayerHelper.playNotif();
-    pages.add(toClose);
+    if (mayAsk) AudioPlayerHelper.playNotif();
+    pages.add(shown.filter(NoticeShowRule.canBeClosed));
   });
 
   useEffect(() => {
-    if (!hasPages || !mayAsk) return;
+    if (!isOpen) return;
     const showing = showNoticesDialog(pages);
     return () => showing.unsubscribe();
-  }, [pages, hasPages, mayAsk]);
+  }, [pages, isOpen]);
 }
+
+const { instance: air } = OnTheAir;
+const followTheAir = (changed: () => void) => follow(air.changes, changed);
+const nobodySpeaks = () => !air.held().has('voiceArriving');
 
 const givenToTheVoice = perVisit(() => new Set<string>());
 
