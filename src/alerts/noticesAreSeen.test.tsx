@@ -26,6 +26,7 @@ import { TtsService } from '../speech/TtsService.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
 import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
 import { dismissAllModals, openModals } from '../ui/layout/modals.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
@@ -231,6 +232,21 @@ it('opens no dialog while a colleague speaks, leaves an open one, and has what m
   day.talks(false);
   await day.pass(0);
   expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
+});
+
+it('sounds once for a notice: with its alert, or else as the dialog opens', async () => {
+  const day = await start();
+  const sounds: string[] = [];
+  vi.spyOn(AudioPlayerHelper, 'playBroadcast').mockImplementation(() => void sounds.push('alert'));
+  vi.spyOn(AudioPlayerHelper, 'playNotif').mockImplementation(() => void sounds.push('dialog'));
+  const { id, alertComes } = day.sends();
+  await alertComes();
+  await day.pass(0);
+  expect([day.read, sounds]).toEqual([id, ['alert']]);
+  day.sends();
+  day.asksForTheList();
+  await day.pass(0);
+  expect(sounds).toEqual(['alert', 'dialog']);
 });
 
 it('shows and reads out a notice that was planned when its time has come', async () => {

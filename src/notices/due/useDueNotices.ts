@@ -53,7 +53,8 @@ export function useDueNotices(): void {
     const shown = due.filter((notice) => mayOpen || !NoticeShowRule.canBeClosed(notice));
     if (!visit || shown.length === 0) return;
     void bloc.wereShown(shown.map(({ uniqueId }) => uniqueId));
-    if (mayAsk) AudioPlayerHelper.playNotif();
+    const hasSounded = shown.every((notice) => bloc.isBeingTold(notice));
+    if (mayAsk && !hasSounded) AudioPlayerHelper.playNotif();
     pages.add(shown.filter(NoticeShowRule.canBeClosed));
   });
 
