@@ -6,6 +6,10 @@ import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
+import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
+import { getIt } from '../services.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
+import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
 
 /** For tests: Jonas is signed in on a practice server of the test's own, on a phone whose notifications can be seen. */
 export async function alertsInTest() {
@@ -23,6 +27,8 @@ export async function alertsInTest() {
     await store.setSecureStringValue('api_token', device.token);
   }
   await switchTo('jonas');
+  getIt.lazySingleton(LocalStore, () => new LocalStore(memoryDatabase));
+  getIt.lazySingleton(UpdateClient, () => new UpdateClient(axios, store));
 
   const shade = shadeInTest();
   /** The title of each showing, also of one that replaced another. */

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import axios from 'axios';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
@@ -188,6 +188,23 @@ it('tells somebody of a notice once: its card goes as soon as the notice stands 
   await day.pass(0);
   expect(day.standing()).toEqual([late.id]);
   await late.alertComes();
+  expect(day.told().cards).toEqual([]);
+});
+
+it('leaves the card of a notice that must stay while a small screen shows its title alone', async () => {
+  vi.stubGlobal('innerHeight', 640);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const day = await start();
+  const { id, alertComes } = day.sends({ show_style: 'must_read' });
+  await alertComes();
+  await day.pass(1_000);
+  expect([day.standing(), day.told().cards]).toEqual([[id], [id]]);
+  day.looks(false);
+  await day.pass(1_000);
+  expect(day.told().outside).toEqual([]);
+  day.looks(true);
+  expect(day.told().cards).toEqual([id]);
+  fireEvent.click(screen.getByRole('button', { name: id }));
   expect(day.told().cards).toEqual([]);
 });
 

@@ -51,6 +51,8 @@ export class NoticesBloc {
   private readonly told = new Map<string, number>();
   /** The one that an alert told of last, by its bare id. */
   private latest = { id: '', at: Number.NEGATIVE_INFINITY };
+  /** Of those that must stay, the one whose words are on screen. */
+  private unfolded: string | null = null;
 
   constructor(visit: AccountVisit, local: NoticesLocalDataSource, remote: NoticesRemoteDataSource) {
     this.visit = visit;
@@ -69,6 +71,18 @@ export class NoticesBloc {
     return noticesDueNow(this.notices.value ?? []).filter(
       (notice) => !NoticeShowRule.canBeClosed(notice) && this.hasComeUp(notice),
     );
+  }
+
+  /** Where there is little room, the title of one that must stay is all that they see of it. */
+  isFolded(id: string): boolean {
+    return this.standing.some(
+      ({ uniqueId }) => bareNoticeId(uniqueId) === bareNoticeId(id) && uniqueId !== this.unfolded,
+    );
+  }
+
+  unfolds(id: string | null): void {
+    this.unfolded = id;
+    AppNotifications.instance.lookAgain();
   }
 
   /** Gives what is stored at once, and then what the server says. A failed fetch changes nothing. */

@@ -15,6 +15,7 @@ import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { NoticesBloc } from '../../notices/NoticesBloc.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { openModals } from '../../ui/layout/modals.ts';
@@ -104,9 +105,11 @@ function isOnTheBanner({ messageId, actorUserId, channelId }: AppAlert): boolean
 
 /** Its card would tell them nothing: they are reading it, have seen it, or it is over. */
 export function isKnown(alert: AppAlert): boolean {
+  const visit = AccountVisit.current.value;
   const conversation = alert.kind === 'message' ? AppAlert.conversationOf(alert) : null;
   const isBeingRead = conversation !== null && isOnScreen(conversation);
-  return isBeingRead || LeftToAToast.of(AccountVisit.current.value).isSettled(alert);
+  const isSettled = LeftToAToast.of(visit).isSettled(alert);
+  return isBeingRead || (isSettled && !NoticesBloc.of(visit).isFolded(alert.noticeId));
 }
 
 export function playCueOf({ kind, emergencyAlert }: AppAlert): void {

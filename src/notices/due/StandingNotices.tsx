@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import NoticeIcon from '~icons/material-symbols/campaign-rounded';
 import OpenIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -34,9 +34,11 @@ export function StandingNotices() {
   }
   const at = Math.max(0, ids.indexOf(chosen));
   const notice = notices[at];
+  const isOpen = notice !== undefined && (opened[notice.uniqueId] ?? height / textScale >= roomy);
+  const unfolded = isOpen ? notice.uniqueId : null;
+  useEffect(() => bloc.unfolds(unfolded), [bloc, unfolded]);
   if (!notice) return null;
 
-  const isOpen = opened[notice.uniqueId] ?? height / textScale >= roomy;
   const next = notices[at + 1] ?? notices[0];
   return (
     <section className={styles.notice} aria-label="Announcements">
