@@ -1,11 +1,15 @@
 import { distinctUntilChanged, filter, map, merge, Subscription } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { NamedChannel } from '../channel/NamedChannel.ts';
 import { sayToWhoeverDoesNotLook } from '../channel/sayOutLoud.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
+import { callerOf, namesOfCallers } from '../messages/callerOf.ts';
 import { quietly } from '../network/quietly.ts';
+import { getIt } from '../services.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { turnOf, turnsOf } from './interruptions/turnOf.ts';
@@ -58,6 +62,8 @@ export class OneVoicePath {
   hooks: TalkChannelHooks | null = null;
   /** Until they are on a channel again, or want to be on none. */
   private left: NamedChannel | null = null;
+  /** Who called for help there at that moment: off the channel, nobody hears how it ends. */
+  private neededHelp: readonly string[] = [];
   /** From the end of the call on. */
   private bringing = Subscription.EMPTY;
   private wayBack: Promise<void> | undefined;
@@ -89,6 +95,9 @@ export class OneVoicePath {
     if (!hooks || !id) return;
     const name = hooks.channelName().trim() || id;
     this.left = { id, name };
+    const { ownSos, sosCalls } = getIt.get(SocketBloc);
+    const callers = OwnSos.isUnderWay(ownSos.value) ? [] : sosCalls.value.map(callerOf);
+    this.neededHelp = namesOfCallers(callers.map((one) => ({ ...one, name: one.name || t('ptt.someone') })));
     await hooks.leaveTheChannel({ forACall: true });
     AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
       icon: ChannelIcon,
@@ -102,15 +111,21 @@ export class OneVoicePath {
    * itself, and the offer stands until it is there.
    */
   async theCallEnded(): Promise<void> {
-    const { left } = this;
+    const { left, neededHelp: names } = this;
     if (!left) return;
     this.heardOf = null;
+    const { name: channel } = left;
+    const isNeeded = names.length > 0;
     // The offer says it too.
     AppNotifications.instance.takeBack(channelLeft);
-    AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
+    const offer = isNeeded
+      ? t('oneVoice.goBackToHelp', { names, channel })
+      : t('oneVoice.goBack', { channel });
+    AppNotifications.instance.show(offer, {
+      type: isNeeded ? 'warning' : 'info',
       icon: ChannelIcon,
       dedupeKey: channelOffer,
-      duration: 8000,
+      duration: isNeeded ? 20_000 : 8000,
       waitsForThem: true,
       actionLabel: t('oneVoice.rejoin'),
       onAction: () => this.hooks?.goBackTo(left),

@@ -1,12 +1,15 @@
 import { from } from 'rxjs';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel, type OngoingCallNotice } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { Connectivity } from '../network/Connectivity.ts';
+import { getIt } from '../services.ts';
 import { mayTakeTheVoiceFromACall } from '../talk/mayTakeTheVoiceFromACall.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { agreeToEndTheCall } from './agreeToEndTheCall.ts';
@@ -306,6 +309,21 @@ describe('whoever has left their channel for a call', () => {
     void next.hangUp();
     await here.pass(0);
     expect(here.told()).toContain('Go back to Valley?');
+  });
+
+  it('reads who needed help there as they left, and for longer than that they may go back', async () => {
+    const mei = { room: '11', name: 'Mei', socketId: 's-mei', latitude: null, longitude: null };
+    const { sosCalls } = getIt.get(SocketBloc);
+    sosCalls.next([mei]);
+    const leaveTheChannel = () => sosCalls.next([]);
+    OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel, leaveTheChannel };
+    const offers = () =>
+      AppNotifications.instance.showing.value.map(({ message, duration }) => [message, duration]);
+    await hasACall();
+    expect(offers()).toEqual([['Mei needed help when you left. Go back to Valley?', 20_000]]);
+    isOnAChannel.mockReturnValue(true);
+    await hasACall();
+    expect(offers()).toEqual([['Go back to Valley?', 8000]]);
   });
 
   it('no longer reads that they have left it once they are back', async () => {
