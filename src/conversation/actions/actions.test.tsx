@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
+import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -177,6 +178,14 @@ describe('forwarding', () => {
       expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
       for (const { id } of cards.showing.value) cards.remove(id);
     }
+  });
+
+  it('to somebody whom they have blocked says so', async () => {
+    BlockedUsers.of(chat.visit).setBlocked(2, true);
+    answers = [notAllowed];
+    const jonas = { conversation: { scope: 'private', peer: 2 }, name: 'Jonas' } as const;
+    await forwardChosen(threadOf([]), [{ ...one, allowDownload: false }], jonas);
+    expect(toasts).toEqual([expect.stringMatching(/^You have blocked this person/)]);
   });
 
   it('goes behind the lines that were written to the same group before it', async () => {
