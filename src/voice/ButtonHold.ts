@@ -73,6 +73,8 @@ export class ButtonHold {
     // It holds nothing down that it would have to let go of first.
     const isAClick = this.holder === 'screenReader';
     if (this.look.value === 'refused' && inputs.enabled && isAClick) this.show('idle');
+    // By now, they talk by a key or a headset.
+    if (this.look.value === 'ended' && inputs.externalActive) this.show('idle');
     const isOver = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
     if (this.isOn && (isOver || (mayTalk(before) && !mayTalk(inputs)))) this.cutOff();
   }
@@ -90,14 +92,11 @@ export class ButtonHold {
     if (holder === 'screenReader' && this.inputs.isMeantToEnd?.()) return;
     this.holder = holder;
     if (this.isOn) return;
-    if (!enabled) {
-      if (blockedMessage?.trim()) this.show('refused');
-      return;
-    }
+    clearTimeout(this.limit);
+    if (!enabled) return void this.show(blockedMessage?.trim() ? 'refused' : 'idle');
     TheAnswerComesFirst.press(() => {
       // The look goes first: it must not wait for anything that the press sets going.
       this.show('pressed');
-      clearTimeout(this.limit);
       this.limit = setTimeout(() => this.cutOff(), longestPress);
       this.inputs.onPressStart();
     });

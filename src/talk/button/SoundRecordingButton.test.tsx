@@ -134,8 +134,8 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
 });
 
 it('tells whoever lets go before anybody could hear them, for a while or until they press again', () => {
-  const howItEnded = () => 'ptt.notHeard' as const;
-  render(<SoundRecordingButton {...free} onPressEnd={() => true} howItEnded={howItEnded} />);
+  const told = { ...free, onPressEnd: () => true, howItEnded: () => 'ptt.notHeard' as const };
+  const { rerender } = render(<SoundRecordingButton {...told} />);
   const button = screen.getByRole('button');
   const bubble = screen.getByTestId('ptt-button-blocked-message');
   const press = () => {
@@ -153,4 +153,18 @@ it('tells whoever lets go before anybody could hear them, for a while or until t
   letGo();
   act(() => vi.advanceTimersByTime(5_000));
   expect([reads(), screen.queryByText('ptt.holdToTalk') !== null]).toEqual([false, true]);
+
+  press();
+  letGo();
+  rerender(<SoundRecordingButton {...told} externalActive />);
+  expect(reads()).toBe(false);
+  rerender(<SoundRecordingButton {...told} />);
+  expect(reads()).toBe(false);
+
+  press();
+  letGo();
+  rerender(<SoundRecordingButton {...told} enabled={false} blockedMessage="Ada is speaking." />);
+  press();
+  act(() => vi.advanceTimersByTime(5_000));
+  expect(reads()).toBe('Ada is speaking.');
 });
