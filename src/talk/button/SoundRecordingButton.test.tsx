@@ -97,6 +97,8 @@ it('does not ask somebody to hold it who still does, after their talk has ended'
   act(() => vi.advanceTimersByTime(150));
   expect([seen(), bubble.textContent]).toEqual([['over', false, true], 'ptt.floorTimeoutHint']);
   expect(vibrate).toHaveBeenCalledOnce();
+  rerender(<SoundRecordingButton {...free} howItEnded={() => 'ptt.noMicrophone'} />);
+  expect(bubble.textContent).toBe('ptt.noMicrophone');
   fireEvent.keyUp(button, { key: ' ' });
   expect(seen()).toEqual(['idle', true, false]);
   vi.unstubAllGlobals();

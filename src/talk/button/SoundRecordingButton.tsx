@@ -66,7 +66,8 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
   }, [look, onHeldInVain]);
-  const words = pressed === 'ended' ? t(props.howItEnded()) : wordsOf(props, look);
+  const isToldHow = pressed === 'ended' || (pressed === 'over' && isOfTheirOwn.includes(props.howItEnded()));
+  const words = isToldHow ? t(props.howItEnded()) : wordsOf(props, look);
   const isRefused = isHeldInVain(props, pressed);
   const hasEnded = pressed === 'over' || pressed === 'ended';
   const areShown = words !== '' && (look === 'cutIn' || isRefused || hasEnded);
@@ -140,6 +141,9 @@ function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButto
   if (props.mayCutIn) return 'cutIn';
   return props.enabled ? 'idle' : 'disabled';
 }
+
+/** A free channel doesn't help against these. */
+const isOfTheirOwn: readonly TextKey[] = ['ptt.noMicrophone', 'ptt.noVoice'];
 
 /** Stands in the bubble, and is there for a screen reader while that is closed. */
 function wordsOf(props: SoundRecordingButtonProps, look: TalkButtonLook): string {
