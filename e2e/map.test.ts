@@ -6,7 +6,7 @@ import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countWatches, middleOf } from './locating.ts';
 import { eventually, fill, openTab, press, sees, signOut } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -79,6 +79,12 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await eventually(speaker).toBeUndefined();
   await lift();
   await press(page, 'Close the search');
+  // Its button knows of a right that comes or goes while the map is open.
+  const channel = server.organisation.channels.find(({ id }) => id === '11');
+  for (const can_speak of [false, true]) {
+    Object.assign(channel?.permissions ?? {}, { can_speak });
+    await eventually(() => talkButton(page).getAttribute('aria-disabled')).toBe(String(!can_speak));
+  }
 
   const jonas = await MemberInTest.join(server, 'jonas');
   await jonas.speak();

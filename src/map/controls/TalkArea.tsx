@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { BehaviorSubject } from 'rxjs';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -9,6 +9,7 @@ import { SoundRecordingButton } from '../../talk/button/SoundRecordingButton.tsx
 import { JoinAChannelFirst } from '../../talk/elements/JoinAChannelFirst.tsx';
 import { TalkButtonModel } from '../../talk/TalkButtonModel.ts';
 import { TuningState } from '../../talk/tuning/TuningState.ts';
+import { tuningOf } from '../../talk/tuning/tuningOf.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './TalkArea.module.css';
@@ -36,23 +37,19 @@ function TalkButton() {
 }
 
 function useTalkButtonModel(): TalkButtonModel {
-  const session = getIt.get(SocketBloc);
-  const [state] = useState(() => new BehaviorSubject({ link: session.channelLink.value }));
   const [talkButton] = useState(
     () =>
       new TalkButtonModel({
         store: prefs(),
-        tuning: { state },
-        session,
+        tuning: tuningOf(AccountVisit.current.value),
+        session: getIt.get(SocketBloc),
         participants: getIt.get(ParticipantsBloc),
         myLink: getIt.get(SocketRepository).myLink,
       }),
   );
   useEffect(() => {
-    const following = session.channelLink.subscribe((link) => state.next({ link }));
-    following.add(() => talkButton.close());
     talkButton.open();
-    return () => following.unsubscribe();
-  }, [session, state, talkButton]);
+    return () => talkButton.close();
+  }, [talkButton]);
   return talkButton;
 }
