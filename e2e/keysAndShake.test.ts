@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { keyCodes } from './host/keys.ts';
 import { shakes } from './shaking.ts';
@@ -121,6 +122,18 @@ it('has the space bar back when the menu of a message has closed, and says why i
   await reason.getByText('You cannot talk right now. Their rank is higher than yours.').waitFor();
   await page.keyboard.up('Space');
   await reason.waitFor({ state: 'detached' });
+
+  // Where it can't talk, it presses no reaction that the mouse has brought up.
+  personCalled(here.server.organisation, 'jonas').permissions = { ptt: false };
+  await sees(page, 'Talking on a channel was turned off for your account.');
+  await press(page, 'React');
+  const reactions = page.getByRole('group', { name: 'Reactions' });
+  await reactions.waitFor();
+  await page.keyboard.press('Space');
+  await reactions.waitFor({ state: 'hidden' });
+  await amara.ask('user-released-ptt-button', { request_id: 'hers' });
+  expect(amara.events).not.toContain('ptt-reaction');
+  personCalled(here.server.organisation, 'jonas').permissions = {};
   amara.socket.disconnect();
 });
 

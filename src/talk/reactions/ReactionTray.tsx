@@ -16,11 +16,11 @@ export function ReactionTray({ onSend, onClose }: ReactionTrayProps) {
     return true;
   });
   const tray = useRef<HTMLFieldSetElement>(null);
-  // With a keyboard, it lies far from the button that opens it.
+  // With a keyboard, it lies far from the button that opens it. Whoever came with the mouse may press the space bar to talk.
   useLayoutEffect(() => {
     const { current: opened } = tray;
     const { activeElement: opener } = document;
-    opened?.querySelector('button')?.focus();
+    if (opener?.matches(':focus-visible')) opened?.querySelector('button')?.focus();
     return () => {
       if (opened?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
     };
