@@ -112,6 +112,11 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
   const banner = page.getByTestId('ptt-emergency');
   await banner.waitFor();
   await staysFree(page, { ...onTheTalkTab, 'who needs help': banner });
+  // Where there is least room, too, the button is as large as a glove needs.
+  await page.setViewportSize({ width: 360, height: 640 });
+  const whoIsHere = button('Who is on this channel');
+  await eventually(async () => overlap(await boxOf(whoIsHere), await boxOf(talkButton))).toBe(0);
+  expect((await boxOf(talkButton)).height).toBeGreaterThan(160);
 
   await press(page, 'Quick controls');
   for (const [width, height] of sizes) {

@@ -138,10 +138,11 @@ interface TalkPlaceProps {
 }
 
 function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
-  const { core, middle, hasWords } = placeTheButton(window, place);
+  const { core, middle, centre, hasWords } = placeTheButton(window, place);
   const button = useRef<HTMLDivElement>(null);
   useLostFocus(button, isJoined);
   const style = isJoined && {
+    width: `${(200 * centre) / place.width}%`,
     height: `${(200 * middle) / place.free}%`,
     zoom: core / talkButtonSize(window, 'theWholeScreen').core,
   };

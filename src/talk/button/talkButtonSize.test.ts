@@ -24,17 +24,24 @@ it.each([
 });
 
 it.each([
-  ['a raised hand takes its words first', 260, { core: 204, middle: 150, hasWords: false }],
-  ['it gets smaller around its middle', 220, { core: 140, middle: 150, hasWords: false }],
-  ['down to what a finger needs', 198, { core: 96, middle: 150, hasWords: false }],
-  ['and only then moves up', 190, { core: 178, middle: 95, hasWords: false }],
+  ['a raised hand takes its words first', 260, { core: 192, middle: 150, hasWords: false }],
+  ['it moves up and keeps its size', 220, { core: 192, middle: 118, hasWords: false }],
+  ['as long as there is room above it', 198, { core: 186, middle: 99, hasWords: false }],
+  ['and only then gets smaller', 150, { core: 138, middle: 75, hasWords: false }],
   ['never smaller', 100, { core: 96, middle: 50, hasWords: false }],
 ])('keeps clear of what comes in from below: %s', (_what, free, place) => {
   const [width, height] = [360, 300];
   const window = new AppResponsive(390, 664);
   expect(placeTheButton(window, { width, height, free: height, above: 0 }).hasWords).toBe(true);
-  const now = placeTheButton(window, { width, height, free, above: 0 });
-  expect({ ...now, core: Math.round(now.core) }).toEqual({ ...place, core: Math.min(place.core, 192) });
+  expect(placeTheButton(window, { width, height, free, above: 0 })).toMatchObject(place);
+});
+
+it('moves aside where the small buttons beside it need a second column', () => {
+  const place = (free: number) =>
+    placeTheButton(new AppResponsive(360, 640), { width: 332, height: 294, free, above: 0 });
+  expect(place(190)).toMatchObject({ core: 178, centre: 166 });
+  expect(place(182)).toMatchObject({ core: 170, centre: 151 });
+  expect(place(150)).toMatchObject({ core: 138, centre: 166 });
 });
 
 it.each([

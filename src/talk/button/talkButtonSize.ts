@@ -53,13 +53,22 @@ export interface ButtonPlace {
   readonly core: number;
   /** From the top of its room. */
   readonly middle: number;
+  /** From the left of it. */
+  readonly centre: number;
   /** There is room for words under it. */
   readonly hasWords: boolean;
 }
 
+/** Between the button and the end of what room it has. */
+const rim = 6;
+
+/** Four small buttons stand beside it, one below the other. In less room they take two columns. */
+const heightOfTheirColumn = 190;
+const widthOfTwoColumns = 90;
+
 /**
- * A hand in a glove needs what room there is. The button gets smaller around its middle, and only then moves up. Below
- * what is open `above` it, it moves down, and only then gets smaller.
+ * A hand in a glove needs what room there is, most of all while somebody calls for help. The button moves up, away from
+ * what comes in from below, and down from what is open `above` it, and only gets smaller where there is no more room.
  */
 export function placeTheButton(
   window: AppResponsive,
@@ -67,18 +76,20 @@ export function placeTheButton(
 ): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
   const core = Math.min(width * 0.58, height * (window.isWatch ? 0.72 : 0.64), 250);
-  if (window.isWatch) return { core, middle: height / 2, hasWords: false };
-  const around = 2 * (free - height / 2);
-  const place =
-    around < leastCore
-      ? { core: Math.max(Math.min(core, free - 12), leastCore), middle: free / 2 }
-      : { core: Math.max(Math.min(core, around), leastCore), middle: height / 2 };
+  if (window.isWatch) return { core, middle: height / 2, centre: width / 2, hasWords: false };
+  const place = { core: Math.max(Math.min(core, free - 2 * rim), leastCore), middle: height / 2 };
+  place.middle = Math.max(Math.min(place.middle, free - rim - place.core / 2), free / 2);
   if (place.middle - place.core / 2 < above) {
     place.core = Math.max(Math.min(place.core, free - above), leastCore);
     place.middle = Math.min(above + place.core / 2, free - place.core / 2);
   }
   const below = free - place.middle - place.core / 2;
-  return { ...place, hasWords: below >= 10 + 24 * window.textScale };
+  const besideThem = width - (free < heightOfTheirColumn ? widthOfTwoColumns + rim : 0) - place.core / 2;
+  return {
+    ...place,
+    centre: Math.min(width / 2, besideThem),
+    hasWords: below >= 10 + 24 * window.textScale,
+  };
 }
 
 /** How wide a button in a corner of the map is, for what is drawn behind it. */
