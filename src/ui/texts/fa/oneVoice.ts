@@ -4,7 +4,7 @@ export const oneVoice = {
   left: 'برای این تماس از {channel} خارج شدید',
   leftToCall: 'برای این تماس از {channel} خارج شدید',
   goBack: 'به {channel} برمی‌گردید؟',
-  goBackToHelp: 'وقتی خارج شدید، {names} کمک لازم داشت. به {channel} برمی‌گردید؟',
+  goBackToHelp: 'به {channel} برمی‌گردید؟ {names} آنجا کمک لازم داشت.',
   onNone: 'الان در هیچ کانالی نیستید. برای برگشتن به {channel}، برنامه را باز کنید.',
   rejoin: 'پیوستن دوباره',
   aChannel: 'یک کانال',
