@@ -33,6 +33,7 @@ import { AlertCentre } from './centre/AlertCentre.ts';
 
 const toasts = AppNotifications.instance;
 const busy: FakeAnswer = { status: 429 };
+const hers = { room: '11', name: 'Mei', socketId: 's-mei', latitude: null, longitude: null };
 let lastId = 0;
 
 function Home() {
@@ -51,7 +52,7 @@ async function start() {
   await store.setStringValue('customer_bootstrap_config_cached_at', new Date().toISOString());
   const live = new LiveStateService();
   const database = new LocalStore(memoryDatabase);
-  aQuietChannel(store);
+  const channel = aQuietChannel(store);
   getIt.lazySingleton(LiveStateService, () => live);
   getIt.lazySingleton(TtsService, () => new TtsService(store));
   getIt.lazySingleton(UpdateClient, () => new UpdateClient(axios, store));
@@ -64,7 +65,7 @@ async function start() {
   onTestFinished(() => {
     appLifecycle.next('resumed');
     ThePhoneIsLocked.instance.locked.next(false);
-    for (const who of ['her', 'him']) OnTheAir.instance.hold(who, null);
+    OnTheAir.instance.hold('him', null);
     toasts.clear();
     dismissAllModals();
     vi.useRealTimers();
@@ -118,7 +119,7 @@ async function start() {
       if (does !== (appLifecycle.value === 'resumed')) appLifecycle.next(does ? 'resumed' : 'hidden');
       centre.setOnScreen(does);
     },
-    needsHelp: (does: boolean) => OnTheAir.instance.hold('her', does ? 'sos' : null),
+    needsHelp: (does: boolean) => channel.sosCalls.next(does ? [hers] : []),
     talks: (does: boolean) => OnTheAir.instance.hold('him', does ? 'voiceArriving' : null),
     locks: (does: boolean) => ThePhoneIsLocked.instance.locked.next(does),
     /** On a notification, which closes whatever is open. */
