@@ -13,6 +13,7 @@ export type SocketRepository = Pick<
   | 'currentFloorState'
   | 'isWhispering'
   | 'colleaguesSos'
+  | 'callersCutOff'
   | 'isMyPlaceElsewhere'
   | 'requestRtcAdmission'
   | 'connect'

@@ -88,6 +88,11 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.stay.alerts.ofColleagues;
   }
 
+  /** Of the colleagues who call for help, those whom nobody can hear now. */
+  get callersCutOff(): readonly SosModel[] {
+    return this.session.stay.alerts.cutOff;
+  }
+
   /** This person calls for help from another device. */
   get isMyPlaceElsewhere(): boolean {
     return this.session.stay.alerts.isMyPlaceElsewhere;

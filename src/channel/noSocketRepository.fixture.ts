@@ -11,6 +11,7 @@ export const noSocketRepository: SocketRepository = {
   currentFloorState: PttFloorControlState.idle,
   isWhispering: false,
   colleaguesSos: [],
+  callersCutOff: [],
   isMyPlaceElsewhere: false,
   async requestRtcAdmission() {},
   async connect() {},

@@ -85,14 +85,22 @@ export const PttFloorStatusViewModel = {
       };
     }
     const words = wordsFor(now);
+    if (words[1] !== 'ptt.nobodySpeaking' || !now.callForHelp) return written(words);
+    if (now.callersCutOff.length > 0) return cutOff(now.callersCutOff);
     // Some services let others speak meanwhile, and whoever calls for help is heard all the same.
-    const line = words[1] === 'ptt.nobodySpeaking' && now.callForHelp;
-    return line ? { ...written(words), line } : written(words);
+    return { ...written(words), line: now.callForHelp };
   },
 };
 
 export const whoHearsTheWhisper = ({ isCut }: { isCut: boolean }): string =>
   t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
+
+const cutOff = (names: readonly string[]): PttFloorStatusViewModel => ({
+  title: t('ptt.floorStatus.noVoice'),
+  line: t('ptt.cannotBeHeard', { names }),
+  hint: t('ptt.cannotBeHeardHint'),
+  look: 'disabled',
+});
 
 const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
   title: t(title),

@@ -49,6 +49,7 @@ const service = {
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
   sosCalls: new BehaviorSubject<readonly SosModel[]>([]),
+  callersCutOff: [] as readonly SosModel[],
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
   microphoneWorks: new BehaviorSubject(true),
   pressedElsewhere: new BehaviorSubject(false),
@@ -417,10 +418,23 @@ it.each<[string, Floor]>([
   });
 });
 
+const callOf = (name: string) => ({ room: 'harbour', name, socketId: name, latitude: null, longitude: null });
+
+it('says that a caller whose line is dead cannot be heard, and asks nobody to talk', () => {
+  onTestFinished(() => void Object.assign(session, { callersCutOff: [] }));
+  session.callersCutOff = [callOf('Ada')];
+  session.sosCalls.next([callOf('Ada'), callOf('Ben')]);
+  onTestFinished(() => session.sosCalls.next([]));
+  expect(model.floor.value).toMatchObject({
+    line: "Ada can't be heard right now.",
+    hint: 'Their connection to the channel is lost.',
+  });
+  session.floor.next({ ...PttFloorControlState.idle, status: 'granted', name: 'Ben' });
+  expect(model.floor.value.line).toBe('Ben is speaking...');
+});
+
 it('names whoever calls for help on a floor that is free, where others may speak', () => {
-  session.sosCalls.next([
-    { room: 'harbour', name: 'Ada', socketId: 's-ada', latitude: null, longitude: null },
-  ]);
+  session.sosCalls.next([callOf('Ada')]);
   expect([model.floor.value.line, model.button.value.enabled]).toEqual(['Ada needs help', true]);
   // They may have called without cutting in: only the service knows whether they are heard.
   const { idle } = PttFloorControlState;

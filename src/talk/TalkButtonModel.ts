@@ -5,6 +5,7 @@ import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { mayTalkHere } from '../channel/list/mayTalkHere.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { callerOf, namesOfCallers } from '../messages/callerOf.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
@@ -25,6 +26,7 @@ export interface TalkButtonModelServices {
     | 'changes'
     | 'floor'
     | 'sosCalls'
+    | 'callersCutOff'
     | 'microphoneWorks'
     | 'voiceWay'
     | 'pressedElsewhere'
@@ -135,6 +137,7 @@ export class TalkButtonModel {
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
+      callersCutOff: namesOfCallers(session.callersCutOff.map(callerOf)),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
       whyNot: session.talk.whyNot(floor),

@@ -82,6 +82,15 @@ it('says nothing of the other devices of this person, whom the service names amo
   expect([told(), presence.mock.calls]).toEqual([[], []]);
 });
 
+it('says of nobody who calls for help that they left: their line has broken', async () => {
+  const { session, areHere, told } = await start();
+  areHere('Me', 'Ada', 'Bo');
+  const call = { room: '1', name: 'Bo', socketId: 'Bo', userId: ids.Bo, latitude: null, longitude: null };
+  session.colleaguesSos = [call];
+  areHere('Me');
+  expect(told()).toEqual(['Ada left the channel']);
+});
+
 /** Bo, as often as he is there. */
 const boOver = (...socketIds: string[]) =>
   socketIds.flatMap((socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? []);

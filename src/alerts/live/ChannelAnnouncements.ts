@@ -9,10 +9,13 @@ import Sensors from '~icons/material-symbols/sensors-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { InviteOutcomeSaid } from '../../calls/invites/InviteOutcomeSaid.ts';
 import type { HandStatusMessage } from '../../channel/records/HandStatusMessage.ts';
+import { isTheSamePerson } from '../../channel/records/isTheSamePerson.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { SentName } from '../../channel/records/SentName.ts';
+import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ago } from '../../host/ago.ts';
+import { callerOf } from '../../messages/callerOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { personName } from '../../messages/fields.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
@@ -73,7 +76,12 @@ export class ChannelAnnouncements {
         for (const [who, hand] of this.hands) if (!connections.has(hand)) this.lostSightOf(who);
         const { joined, left } = roster.next(participants);
         for (const one of joined) this.moved(one, 'in');
-        for (const one of left) this.moved(one, 'out');
+        for (const one of left) {
+          // Whoever calls for help has not left: their line has broken, and the talk screen says so.
+          const isTheirs = (call: SosModel) =>
+            isTheSamePerson({ userId: callerOf(call).userId, name: call.name }, one);
+          if (!session.colleaguesSos.some(isTheirs)) this.moved(one, 'out');
+        }
       }),
     );
     following.add(

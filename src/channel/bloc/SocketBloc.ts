@@ -119,6 +119,10 @@ export class SocketBloc {
     return this.chosen;
   }
 
+  get callersCutOff(): readonly SosModel[] {
+    return this.session.callersCutOff;
+  }
+
   /** This person's own call for help. */
   get ownSos(): BehaviorSubject<OwnSos> {
     return this.session.ownSos;

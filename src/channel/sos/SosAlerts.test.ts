@@ -96,6 +96,22 @@ it('frees the floor of a caller who has gone, but keeps their alert and their la
   expect(places).toEqual(['ada', 'ben']);
 });
 
+it('knows whose line has broken, as far as the service says who is here', async () => {
+  const { service, session } = await onAChannelWithSos(pass);
+  const cutOff = () => session.stay.alerts.cutOff.map(({ name }) => name);
+  for (const caller of [ada, ben]) service.tell('ptt-start-sos', caller);
+  expect(cutOff()).toEqual([]);
+  service.tell('peer-disconnected', ada);
+  expect(cutOff()).toEqual(['Ada']);
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, { existingPeers: undefined }));
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(3);
+  expect(cutOff()).toEqual([]);
+});
+
 it('looks for a caller where they say when they ask, but after a break not where they were at first', async () => {
   const { service, session, events } = await onAChannelWithSos(pass);
   let alarms = 0;

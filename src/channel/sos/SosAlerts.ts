@@ -31,6 +31,12 @@ export class SosAlerts extends StayPart {
     return this.state.activeSos.filter((alert) => !this.isFromHere(alert));
   }
 
+  /** Those whose line has broken: nobody hears them, whatever other device of theirs is here. Not every service says who is. */
+  get cutOff(): readonly SosAlert[] {
+    if (!this.stay.roster.isWhole) return [];
+    return this.ofColleagues.filter((alert) => alert.socketId && !this.isHere(alert));
+  }
+
   /** The one that the channel shows as this device's. Some services take the person's next device for one without a line. */
   private get fromHere(): SosAlert | undefined {
     return this.state.activeSos.find((alert) => this.isFromHere(alert));

@@ -34,6 +34,7 @@ const quiet: TalkSituation = {
   microphoneWorks: true,
   voiceWay: 'open',
   callForHelp: null,
+  callersCutOff: [],
   speakersLink: 'good',
   isPressedElsewhere: false,
   cutOffBy: null,

@@ -177,6 +177,8 @@ export const ptt = {
   'hands.title': 'Raised hands',
   you: 'You',
   needsHelp: '{names} needs help',
+  cannotBeHeard: "{names} can't be heard right now.",
+  cannotBeHeardHint: 'Their connection to the channel is lost.',
   emergency: 'Emergency',
   keepTheChannelClear: 'Keep the channel clear.',
   sos: 'SOS',

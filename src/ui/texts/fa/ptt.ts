@@ -179,6 +179,8 @@ export const ptt = {
   'hands.title': 'دست‌های بالا',
   you: 'شما',
   needsHelp: '{names} کمک لازم دارد',
+  cannotBeHeard: 'الان صدای {names} شنیده نمی‌شود.',
+  cannotBeHeardHint: 'اتصال او به کانال قطع است.',
   emergency: 'وضعیت اضطراری',
   keepTheChannelClear: 'کانال را آزاد نگه دارید.',
   sos: 'کمک SOS',
