@@ -141,6 +141,20 @@ it('makes way for what is written to the person alone, whatever happens on the c
   expect(shown()).toEqual(['Ada: Ambulance at gate 3']);
 });
 
+it('tells of many hands on one card, which makes way for what is written to the channel, and sounds for each', async () => {
+  const { session, cards } = await start();
+  const shown = cards();
+  const sounds = vi.spyOn(AudioPlayerHelper, 'playHandRaised');
+  for (const name of ['Ada', 'Bo', 'Cleo']) {
+    const message = { room: '1', name, socketId: name, status: true };
+    session.handStatusEvents.next({ message, participants: [] });
+  }
+  expect([shown(), sounds.mock.calls.length]).toEqual([['Cleo raised their hand'], 3]);
+  onTestFinished(AppNotifications.instance.showAtMost(1));
+  AppNotifications.instance.info('Ada: Ambulance at gate 3', { priority: 'low' });
+  expect(shown()).toEqual(['Ada: Ambulance at gate 3']);
+});
+
 it('says "Guest" beside the name of one who raises a hand', async () => {
   const { session, told } = await start();
   DirectoryNames.instance.rememberAll([{ id: ids.Bo, name: 'Bo', handle: '', role: 'Guest' }]);

@@ -50,6 +50,7 @@ export class ChannelAnnouncements {
   private readonly lastMoves = new Map<Who, Move>();
   /** Over which connection whose hands are up, or when that broke. */
   private readonly hands = new Map<Who, string | number>();
+  private lastHand = '';
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
@@ -169,7 +170,10 @@ export class ChannelAnnouncements {
     if (typeof before === 'string' || ago(before) < quietFor) return;
     AudioPlayerHelper.playHandRaised();
     const label = DirectoryNames.instance.label(userId, name);
-    toasts.info(`${label} raised their hand`, { icon: BackHand, priority: 'low', dedupeKey: card });
+    // The talk screen names everybody whose hand is up.
+    toasts.takeBack(this.lastHand);
+    this.lastHand = card;
+    toasts.info(`${label} raised their hand`, { icon: BackHand, priority: 'passing', dedupeKey: card });
   }
 
   /** Whoever waits to be heard goes on waiting over a break, and raises their hand again by themselves. */

@@ -78,9 +78,9 @@ const manyQuietKeys = 64;
 
 /** The one order of importance: the higher is told first, makes the lower wait and is never dropped for it. */
 const rank = {
-  /** Who comes and goes, and who is asked to come. */
+  /** Who comes and goes, who is asked to come, and who raises a hand. */
   passing: 0,
-  /** What others write to many, and who raises a hand. */
+  /** What others write to many. */
   low: 1,
   /** What came of something the person did, and what is written to them alone. */
   normal: 2,
