@@ -31,6 +31,7 @@ import { SosOnTheChannel } from './sos/SosOnTheChannel.tsx';
 import { TuningState } from './tuning/TuningState.ts';
 import { useLostFocus } from './useLostFocus.ts';
 import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
+import { WhisperInPassing } from './WhisperInPassing.tsx';
 
 /** Tune to a channel, join it, hold the button and talk. */
 export function PttScreen() {
@@ -39,6 +40,7 @@ export function PttScreen() {
     <>
       <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
       <ReconnectingDialog tuning={screen.tuning} />
+      <WhisperInPassing talkButton={screen.talkButton} />
     </>
   );
 }

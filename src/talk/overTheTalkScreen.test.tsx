@@ -1,17 +1,24 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { BehaviorSubject } from 'rxjs';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../channel/records/Participant.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { CustomerMembersService } from '../people/CustomerMembersService.ts';
 import { getIt } from '../services.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { DrawnModals } from '../ui/layout/DrawnModals.tsx';
 import { allModals, openModals } from '../ui/layout/modals.ts';
+import { IsInFront } from '../ui/pages/thisPage.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { PutSomebodyOnTheChannel } from './invite/PutSomebodyOnTheChannel.tsx';
+import type { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { LifeOnTheChannels } from './tuning/LifeOnTheChannels.fixture.ts';
+import { WhisperInPassing } from './WhisperInPassing.tsx';
 
 let ada: LifeOnTheChannels;
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
@@ -53,6 +60,27 @@ it('names in the open list whose hand is up now, and closes it with the last', a
   expect(listed()).toEqual(['Ben', 'Cora']);
   await raise();
   expect(openModals.value).toEqual([]);
+});
+
+it('tells whoever whispers from another page whom they do, until it ends', async () => {
+  const whisperingTo = new BehaviorSubject<string | null>(null);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, whisperingTo }));
+  onTestFinished(AppNotifications.instance.hostIsPresent());
+  const words = { title: '', line: 'You are whispering to Ada...', hint: 'Only they hear you.' };
+  const talkButton = { floor: new BehaviorSubject<PttFloorStatusViewModel>({ ...words, look: 'whisper' }) };
+  const page = (isInFront: boolean) => (
+    <IsInFront value={isInFront}>
+      <WhisperInPassing talkButton={talkButton} />
+    </IsInFront>
+  );
+  const cards = () => AppNotifications.instance.showing.value.map(({ title }) => title);
+  const { rerender } = render(page(true));
+  await act(async () => whisperingTo.next('ada'));
+  expect(cards()).toEqual([]);
+  rerender(page(false));
+  expect(cards()).toEqual([words.line]);
+  await act(async () => whisperingTo.next(null));
+  expect(cards()).toEqual([]);
 });
 
 it('asks nobody onto a channel other than the one that the open sheet names', async () => {

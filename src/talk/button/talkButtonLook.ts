@@ -8,7 +8,7 @@ export type TalkButtonLook = FloorLook | 'over';
 /** One colour for one meaning, on the button as on everything that tells of the floor. */
 export const talkColours: Record<TalkButtonLook, string> = {
   active: readableAccent('#40c4ff'),
-  whisper: readableAccent('#ff6e40'),
+  whisper: readableAccent('#ff6d00'),
   blocked: readableAccent('#ff5252'),
   over: readableAccent('#ff5252'),
   cutIn: readableAccent('#e040fb'),
