@@ -60,7 +60,7 @@ interface ModalProps {
 }
 
 function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
-  const { label, maxWidth = 480, barrierColor, barrierDismissible = true, isForHelp } = modal.options;
+  const { label, maxWidth = 480, barrierColor, isForHelp, barrierDismissible = !isForHelp } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   const popup = useRef<HTMLDivElement>(null);
   return (

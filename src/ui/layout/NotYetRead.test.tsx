@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DrawnModals } from './DrawnModals.tsx';
-import { dismissAllModals, showDialog } from './modals.ts';
+import { dismissAllModals, openModals, showDialog } from './modals.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -39,7 +39,10 @@ it('lets everybody write at once, and hold the space bar there, but send nothing
   expect([hears(' '), hears(' ', true), hears('Enter')]).toEqual([true, true, false]);
 });
 
-it('hears whoever calls for help at once', () => {
+it('hears whoever calls for help at once, and stays where they press twice', () => {
   question({ isForHelp: true });
+  for (const press of [fireEvent.pointerDown, fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click])
+    press(screen.getAllByRole('presentation', { hidden: true })[0] ?? expect.fail());
   expect(answers('Enter')).toBe(true);
+  expect(openModals.value).toHaveLength(1);
 });

@@ -27,7 +27,7 @@ export interface DialogOptions extends AdaptiveModalOptions {
   barrierColor?: string;
   /** False where a tap beside the dialog must not close it. Back and Escape still do. */
   barrierDismissible?: boolean;
-  /** Somebody calls for help: it takes their press from the first moment. */
+  /** Somebody calls for help: it takes their answer from the first moment, and no tap beside it for one. */
   isForHelp?: boolean;
 }
 
