@@ -3,7 +3,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -57,8 +57,12 @@ it('says that it is reconnecting until the channel is back or given up, and neve
     server.signaling.hangUp(personCalled(server.organisation, 'diego'));
   };
 
+  const talkArea = await talkButton(page).boundingBox();
   await loseTheChannel();
   await dialog.getByText('Reconnecting to your channel…').waitFor();
+  // Whoever presses to talk again must not call for help.
+  const sos = await dialog.getByRole('button', { name: 'SOS' }).boundingBox();
+  expect(sos?.y).toBeGreaterThan((talkArea?.y ?? 0) + (talkArea?.height ?? Number.NaN));
   await page.mouse.click(5, 300);
   await dialog.getByRole('button', { name: 'Disconnect' }).click({ trial: true });
   await page.context().setOffline(false);
