@@ -1,3 +1,6 @@
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
+import { getIt } from '../services.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
@@ -16,8 +19,9 @@ export async function agreeToEndTheCall(
   if (!(await ask(channel || t('ptt.aChannel')))) return null;
   return () => {
     const current = OngoingCall.instance.flow;
-    // Of another call they are asked on their way, and may stay on it.
-    if (current !== null && current !== flow) return;
+    // Of another call they are asked on their way, and may stay on it. But nobody who calls for help waits for that.
+    const isAskedAgain = current !== null && current !== flow;
+    if (isAskedAgain && !OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return;
     OneVoicePath.instance.forgetTheChannelLeft();
     // The server may take its time to hear of it. The voice is free at once.
     void OngoingCall.instance.hangUp();

@@ -386,4 +386,16 @@ describe('whoever has agreed to end a call for a channel', () => {
     expect(await mayTakeTheVoiceFromACall('Valley', { endTheCall })).toBe(true);
     expect([endTheCall.mock.calls.length, here.held()]).toEqual([2, ['free']]);
   });
+
+  it('is asked no more where they call for help meanwhile: nobody hears them before they are there', async () => {
+    placeACall();
+    const endTheCall = vi.fn(async () => true);
+    endTheCall.mockImplementationOnce(async () => {
+      placeACall();
+      getIt.get(SocketBloc).ownSos.next({ kind: 'waiting' });
+      return true;
+    });
+    expect(await mayTakeTheVoiceFromACall('Valley', { endTheCall })).toBe(true);
+    expect([endTheCall.mock.calls.length, here.held()]).toEqual([1, ['free']]);
+  });
 });
