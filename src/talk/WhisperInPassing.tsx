@@ -13,17 +13,12 @@ const noWhisperLasts = 3_600_000;
 /** On a phone, people are whispered to from a page over this one. It is said there, too, for as long as it lasts. */
 export function WhisperInPassing({ talkButton }: { talkButton: Pick<TalkScreen['talkButton'], 'floor'> }) {
   const isWhispering = useValue(getIt.get(SocketRepository).whisperingTo) !== null;
-  const { line, hint } = useValue(talkButton.floor);
+  const { line } = useValue(talkButton.floor);
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isWhispering || isInFront) return;
-    AppNotifications.instance.info(hint, {
-      title: line,
-      icon: EarIcon,
-      dedupeKey,
-      duration: noWhisperLasts,
-    });
+    AppNotifications.instance.info(line, { icon: EarIcon, dedupeKey, duration: noWhisperLasts });
     return () => AppNotifications.instance.takeBack(dedupeKey);
-  }, [isWhispering, isInFront, line, hint]);
+  }, [isWhispering, isInFront, line]);
   return null;
 }

@@ -73,7 +73,7 @@ it('tells whoever whispers from another page whom they do, until it ends', async
       <WhisperInPassing talkButton={talkButton} />
     </IsInFront>
   );
-  const cards = () => AppNotifications.instance.showing.value.map(({ title }) => title);
+  const cards = () => AppNotifications.instance.showing.value.map(({ message }) => message);
   const { rerender } = render(page(true));
   await act(async () => whisperingTo.next('ada'));
   expect(cards()).toEqual([]);
