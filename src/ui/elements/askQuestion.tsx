@@ -49,7 +49,8 @@ export async function askQuestion({
           <div className={styles.question} data-testid={key}>
             {icon}
             <ModalTitle>{title}</ModalTitle>
-            <p>{body}</p>
+            {/* The focus begins at no answer: a second press of the same key would give it. */}
+            <p data-first-focus={isForHelp || undefined}>{body}</p>
             {notes?.map((note) => (
               <small key={note}>{note}</small>
             ))}

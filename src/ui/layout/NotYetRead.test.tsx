@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { askQuestion } from '../elements/askQuestion.tsx';
 import { DrawnModals } from './DrawnModals.tsx';
 import { dismissAllModals, openModals, showDialog } from './modals.ts';
 
@@ -45,4 +46,13 @@ it('hears whoever calls for help at once, and stays where they press twice', () 
     press(screen.getAllByRole('presentation', { hidden: true })[0] ?? expect.fail());
   expect(answers('Enter')).toBe(true);
   expect(openModals.value).toHaveLength(1);
+});
+
+it('begins a question for help at none of its answers, which a second “Enter” would give', async () => {
+  const answers = { no: { label: 'Cancel' }, yes: { label: 'Ask for help' } };
+  act(
+    () => void askQuestion({ title: 'Ask for help?', body: 'They are told.', ...answers, isForHelp: true }),
+  );
+  await act(() => vi.advanceTimersByTimeAsync(100));
+  expect(document.activeElement).toBe(screen.getByRole('dialog'));
 });
