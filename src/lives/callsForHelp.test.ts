@@ -232,7 +232,8 @@ function actsOf(devices: readonly Device[], disturbances: Disturbances, any: Any
     if (!device.app || !device.isInNeed) return false;
     const others = othersOf(device);
     if (others.length > 0) await pass(1);
-    for (const one of others) one.mayHaveStopped = one.app?.ownSos !== 'live';
+    // The service may take the end for theirs, and one without a line can't tell it otherwise until it is back.
+    for (const one of others) one.mayHaveStopped = one.app?.ownSos !== 'live' || one.air.isDead;
     device.isInNeed = false;
     device.app.bloc.userSosEnd();
     return true;
