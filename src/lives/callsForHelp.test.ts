@@ -351,6 +351,7 @@ async function live(seed: number): Promise<string> {
     );
     for (const one of devices) {
       if (one.isOverheard) wrong.add(`${what}: the microphone of ${one.name} is open`);
+      if (one.app?.isOutdated) wrong.add(`${what}: what ${one.name} says of talking is outdated`);
       if (one.app?.whispersTo && one.app.isHeard && speaksToAll(one.app.lineId ?? ''))
         wrong.add(`${what}: ${one.name} whispers to all, or keeps them from talking`);
       for (const caller of one.forgets())
