@@ -5,7 +5,10 @@ import { withEmojiForMarkers } from './emojiMarkers.ts';
 import type { LivePlace } from './LivePlace.ts';
 import { contactOf, type SharedContact } from './SharedContact.ts';
 
-/** What a message is, mostly by the server's word. `text` is the message itself, or the caption of a medium. */
+/**
+ * What a message is, mostly by the server's word. `text` is the message itself, or the caption of a medium. A new kind begins
+ * here: the compiler then asks for its row in `messageKinds` and for its card in `MessageBody`.
+ */
 export type MessageContent =
   | { readonly kind: 'text' | 'image' | 'video' | 'voice' | 'file' | 'other'; readonly text: string }
   | { readonly kind: 'expired' | 'sos' }

@@ -1,6 +1,9 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 
-/** In the order in which every navigation shows them. */
+/**
+ * In the order in which every navigation shows them. The compiler asks for what a new one still needs. One that is not shown
+ * stays mounted, and `useIsInFront` is false there.
+ */
 export const homeTabs = ['chat', 'people', 'talk', 'map', 'me'] as const;
 
 export type HomeTab = (typeof homeTabs)[number];

@@ -8,7 +8,10 @@ export interface SteadyPollOptions {
   atStart: boolean;
 }
 
-/** Asks again and again, but never twice at once: a slow server gets its pause after each answer. */
+/**
+ * Asks again and again, but never twice at once: a slow server gets its pause after each answer. What reads a long answer
+ * stands in `readOnce`. Where a late one must not hold up the next, there is `OverlappingQuestions`.
+ */
 export class SteadyPoll {
   private readonly options: SteadyPollOptions;
   private timer: ReturnType<typeof setTimeout> | undefined;

@@ -53,7 +53,8 @@ export interface TtsOptions {
 
 /**
  * The one door through which anything is read aloud. Each entry point ends when its text has been said, or never
- * will be by this page. Those that give the words give null when they have queued nothing.
+ * will be by this page. Those that give the words give null when they have queued nothing. Whatever opens the microphone
+ * holds `OnTheAir` meanwhile.
  */
 export class TtsService {
   /** For a page in the background: it speaks only while the app is closed. */

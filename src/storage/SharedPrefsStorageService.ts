@@ -65,7 +65,8 @@ const tokenKeys: ReadonlySet<SecretKey> = new Set([
 
 /**
  * The one door through which the app keeps small values on the device. They hold from the moment they are written, and no
- * write fails: the disk follows in its own time. Waiting for a write only keeps the order between pages.
+ * write fails: the disk follows in its own time. Waiting for a write only keeps the order between pages. What a page writes as
+ * it closes may be dropped: where another write is under way, the browser ends with the page whatever waits behind that.
  */
 export class SharedPrefsStorageService {
   private backends: StorageBackends | undefined;
@@ -159,6 +160,7 @@ export class SharedPrefsStorageService {
     await this.backends?.plain.reload();
   }
 
+  /** What the phone's unseen page has written, too: whether something is news is no question for this store. */
   get changedElsewhere(): Observable<PlainKey> {
     return this.plain.changedElsewhere as Observable<PlainKey>;
   }

@@ -3,7 +3,7 @@ import { useIsInFront } from './pages/thisPage.ts';
 
 /**
  * Code that comes when a screen first needs it. `React.lazy` would keep a failure for good, and show whatever follows
- * a `Suspense` fallback 0.3 s late.
+ * a `Suspense` fallback 0.3 s late. `WhenLoaded` draws it, and a page that a press opens has `openWhenLoaded`.
  */
 export class LaterCode<Code> {
   /** Undefined until it is there. */

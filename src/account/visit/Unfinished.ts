@@ -29,7 +29,8 @@ const holdsFor = 600_000;
 
 /**
  * What somebody has pressed and waits for, each under a key of its own from the press to its outcome. The phone may kill
- * the page at any moment, and whatever is still here when the account comes again was cut off.
+ * the page at any moment, and whatever is still here when the account comes again was cut off. Whoever finds it then finishes
+ * it, or says in one sentence what may not have happened. `sayIfCutOff` does so for what ends with its page in any case.
  */
 export class Unfinished {
   static readonly of = perVisit((visit) => new Unfinished(visit));

@@ -40,8 +40,9 @@ const whenFree: Rule = {
 };
 
 /**
- * Who may interrupt whom. An SOS comes first, then talk, then a call, then everything else. A call for help is not
- * listed: it never waits.
+ * Who may interrupt whom: whatever comes without the person's doing has its rule here. An SOS comes first, then talk, then a
+ * call, then everything else. A call for help is not listed: it never waits. A page that comes so opens with
+ * `opensByItself`, and open sheets wait under it as they were left.
  */
 export const rules = {
   call: {

@@ -3,7 +3,7 @@ import type { Line } from './Line.ts';
 import type { StayState } from './StayState.ts';
 import type { VoiceSession } from './VoiceSession.ts';
 
-/** One side of an account's session. It goes on from one channel to the next. */
+/** One side of an account's session. It goes on from one channel to the next, so it keeps no stay. */
 export abstract class SessionPart {
   protected readonly session: VoiceSession;
 

@@ -5,7 +5,10 @@ import type { ChatResult } from '../ChatResult.ts';
 import { TeamAndBranch } from '../TeamAndBranch.ts';
 import { scopeParams } from './scopeParams.ts';
 
-/** The keys that name a conversation to which something is sent, once it is certain that they still mean that one. */
+/**
+ * The keys that name a conversation to which something is sent, once it is certain that they still mean that one: a request
+ * says only "the team", and whoever was written to may be another one by now. A call for help goes without asking.
+ */
 export async function addressOf(
   visit: AccountVisit,
   conversation: ConversationId,

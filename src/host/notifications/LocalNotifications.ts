@@ -13,7 +13,10 @@ const kept = appCameBack.pipe(
   filter((press) => press !== null),
 );
 
-/** The device's notifications: the host's on a phone, the service worker's in a browser. */
+/**
+ * The device's notifications: the host's on a phone, the service worker's in a browser. A phone drops what is too much: a new
+ * kind of which there may be many needs its places in `whatHasNoRoom`.
+ */
 export const LocalNotifications = {
   ...tray,
 

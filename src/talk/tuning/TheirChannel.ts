@@ -34,8 +34,9 @@ const asksAgainAfter = 10_000;
 const idOf = ChannelEntity.pttChannelId;
 
 /**
- * The channel that somebody has chosen. Only their own acts change it. Where they should be is worked out from it anew
- * with each thing that happens, and the app brings them there:
+ * The channel that somebody has chosen. Only their own acts change it: whatever takes them off their channel says whether
+ * that was their wish (`SocketBloc.goTo`, `SocketBloc.leave`). Where they should be is worked out from it anew with each
+ * thing that happens, and the app brings them there:
  *
  * | they are                                        | then                                           |
  * | ----------------------------------------------- | ---------------------------------------------- |

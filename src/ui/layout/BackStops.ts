@@ -17,7 +17,10 @@ function addTo(list: BackStop[], stop: BackStop): () => void {
 
 const offerTo = (list: BackStop[]) => list.toReversed().some((stop) => stop());
 
-/** Who wants a back press before the page is left. Sheets and dialogs need not ask: they always take it. */
+/**
+ * Who wants a back press before the page is left. Sheets and dialogs need not ask: they always take it. Escape goes the same
+ * way, and the header's arrow is `Pages.back`.
+ */
 export const BackStops = {
   /** Gives the function that takes exactly this stop away again. */
   add: (stop: BackStop): (() => void) => addTo(stops, stop),

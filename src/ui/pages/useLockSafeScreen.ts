@@ -10,7 +10,10 @@ const longestTransition = 400;
 /** A page that takes the place of another may have to be loaded first. */
 const isReplacedWithin = 2_000;
 
-/** For a page that may be seen and used on a locked phone. */
+/**
+ * For a page that may be seen and used on a locked phone, which covers all others. Its sheets and questions carry
+ * `lockSafePopup`, and a toast has its words for it in `whenLocked`.
+ */
 export function useLockSafeScreen(): void {
   const isInFront = useIsInFront();
   const hasOnlyItsOwnPopups = useValue(openModals).every(isLockSafe);
