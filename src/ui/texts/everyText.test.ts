@@ -3,8 +3,8 @@ import { persianTexts } from './fa/persianTexts.ts';
 import { homeTexts } from './homeTexts.ts';
 import { startTexts } from './startTexts.ts';
 import type { Texts } from './textTable.ts';
-import { unreadPersianTexts } from './unread/fa/unreadPersianTexts.ts';
-import { unreadTexts } from './unread/unreadTexts.ts';
+import { unusedPersianTexts } from './unused/fa/unusedPersianTexts.ts';
+import { unusedTexts } from './unused/unusedTexts.ts';
 
 /** Only an organisation that signs people in at their workplace needs them, and none of those speaks Persian yet. */
 const englishOnly = [
@@ -27,8 +27,8 @@ const flat = (texts: Texts): [string, string][] =>
       : Object.entries(entry).map(([rest, text]) => [`${area}.${rest}`, text]),
   );
 
-const english = new Map([startTexts, homeTexts, unreadTexts].flatMap(flat));
-const persian = new Map([persianTexts, unreadPersianTexts].flatMap(flat));
+const english = new Map([startTexts, homeTexts, unusedTexts].flatMap(flat));
+const persian = new Map([persianTexts, unusedPersianTexts].flatMap(flat));
 
 const placeholdersOf = (text = '') => [...new Set(text.match(/\{\w+\}/g))].sort();
 
@@ -43,8 +43,8 @@ it('has every text in Persian too, but for a few, with the same placeholders', (
 
 it('has no text twice, and none that is empty or was left in the other language', () => {
   const read = [startTexts, homeTexts].flatMap(flat).map(([key]) => key);
-  for (const unread of [unreadTexts, unreadPersianTexts])
-    expect(flat(unread).filter(([key]) => read.includes(key))).toEqual([]);
+  for (const unused of [unusedTexts, unusedPersianTexts])
+    expect(flat(unused).filter(([key]) => read.includes(key))).toEqual([]);
   expect(flat(persianTexts).filter(([key]) => !read.includes(key))).toEqual([]);
   expect([...english].filter(([, text]) => !text.trim() || /[؀-ۿ]/.test(text))).toEqual([]);
   const untranslated = [...persian].filter(([, text]) => !/[؀-ۿ]/.test(text) && text !== 'Corvane');

@@ -17,8 +17,8 @@ import { reach } from './reach.ts';
 import { settings } from './settings.ts';
 import { tts } from './tts.ts';
 
-/** English texts that no screen of this build reads, for those that will. Nothing loads them. */
-export const unreadTexts = {
+/** The same in Persian. */
+export const unusedPersianTexts = {
   cli001,
   cli003,
   cli006,

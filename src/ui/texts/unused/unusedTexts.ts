@@ -17,8 +17,8 @@ import { reach } from './reach.ts';
 import { settings } from './settings.ts';
 import { tts } from './tts.ts';
 
-/** The same in Persian. */
-export const unreadPersianTexts = {
+/** English texts that no screen of this build reads, for those that will. Nothing loads them. */
+export const unusedTexts = {
   cli001,
   cli003,
   cli006,
