@@ -72,7 +72,7 @@ export class CipheredStore implements SecureStore {
     return !this.onItsWay.has(key);
   }
 
-  /** `before` was on its way when this was asked for. Only that can be older than what lies there. */
+  /** `before` was on its way to the disk when this was asked for. */
   private async lookUp(db: IDBDatabase, key: string, before?: string | null): Promise<string | null> {
     const [stored, cipherKey] = await Promise.all([
       answer<unknown>(readFrom(db, 'secure').get(key)),
@@ -83,7 +83,9 @@ export class CipheredStore implements SecureStore {
     const isNews = String(stored) !== String(known);
     this.note(key, stored);
     const waits = this.onItsWay.get(key);
-    // What was removed stays so: a worker may have renewed a session that is over.
+    // What waits in memory counts if it is a removal (a worker may have renewed a session that is over), if it was written
+    // after this was asked for, or if the disk has nothing new. Otherwise another page has stored something since, and the
+    // disk counts.
     const counts = waits === null || waits !== before || !isNews;
     if (waits !== undefined && counts) return waits;
     this.onItsWay.delete(key);
