@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { AccountLocalDataSource } from '../account/saved/AccountLocalDataSource.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
@@ -7,18 +8,25 @@ import type { PasswordChangeOutcome } from '../account/session/PasswordChangeSer
 import { getIt } from '../services.ts';
 import { rememberNoneDuring } from './rememberNewPassword.ts';
 
-it('fills in no password of which nobody knows whether it still counts', async () => {
+const connectionCode = 'harbour.example';
+
+async function aDevice() {
   new FakeCustomerServer();
   const { accounts, repository, store } = await newDevice();
   const saved = new SavedLoginStore(store);
   getIt.lazySingleton(AccountLocalDataSource, () => accounts);
   getIt.lazySingleton(SavedLoginStore, () => saved);
-  const [loginIdentifier, connectionCode] = ['ada', 'harbour.example'];
-  await repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode });
+  const signIn = (loginIdentifier: string) =>
+    repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode });
+  return { repository, store, saved, signIn };
+}
 
+it('fills in no password of which nobody knows whether it still counts', async () => {
+  const { saved, signIn } = await aDevice();
+  await signIn('ada');
   const remembered = async () => (await saved.logins()).map(({ password }) => password);
   const whenItEnds = async (outcome: PasswordChangeOutcome) => {
-    await saved.save(connectionCode, loginIdentifier, 'right');
+    await saved.save(connectionCode, 'ada', 'right');
     await rememberNoneDuring(async () => {
       // The phone may end the page now.
       expect(await remembered()).toEqual(['']);
@@ -28,4 +36,21 @@ it('fills in no password of which nobody knows whether it still counts', async (
   };
   expect(await whenItEnds('tooCommon')).toEqual(['right']);
   expect(await whenItEnds('unanswered')).toEqual(['']);
+});
+
+it.each([
+  ['the server ends the session', 'signedOut', ['of ben', 'of ada']],
+  ['they go on as somebody else', 'serverError', ['of ben', '']],
+] as const)('leaves everybody their own where %s meanwhile', async (_, outcome, left) => {
+  const { repository, store, saved, signIn } = await aDevice();
+  for (const name of ['ben', 'ada']) {
+    await signIn(name);
+    await saved.save(connectionCode, name, `of ${name}`);
+  }
+  await rememberNoneDuring(async () => {
+    if (outcome === 'signedOut') await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
+    else await repository.switchAccount('harbour:ben');
+    return { outcome, message: null };
+  });
+  expect((await saved.logins()).map(({ password }) => password)).toEqual(left);
 });

@@ -7,9 +7,10 @@ import type {
 } from '../account/session/PasswordChangeService.ts';
 import { getIt } from '../services.ts';
 
+const accountInForce = () => getIt.get(AccountLocalDataSource).getActiveAccount();
+
 /** Where the old password was remembered, the new one is. */
-export async function rememberNewPassword(password: string): Promise<void> {
-  const account = getIt.get(AccountLocalDataSource).getActiveAccount();
+export async function rememberNewPassword(password: string, account = accountInForce()): Promise<void> {
   if (!account?.loginEmail) return;
   for (const address of AccountProfileEntity.addresses(account)) {
     await getIt.get(SavedLoginStore).updatePasswordForHost(address, password, account.loginEmail);
@@ -22,13 +23,17 @@ const mayBeSaved: readonly PasswordChangeOutcome[] = ['changed', 'unanswered', '
 export async function rememberNoneDuring(
   change: () => Promise<PasswordChangeResult>,
 ): Promise<PasswordChangeResult> {
-  const account = getIt.get(AccountLocalDataSource).getActiveAccount();
+  const account = accountInForce();
   const before = (await getIt.get(SavedLoginStore).logins()).find(
     ({ address, username }) =>
       account && username === account.loginEmail && AccountProfileEntity.addresses(account).includes(address),
   );
   if (before) await rememberNewPassword('');
   const result = await change();
-  if (before && !mayBeSaved.includes(result.outcome)) await rememberNewPassword(before.password);
+  // Once somebody else is in, its answer is lost. Where nobody is, the server has ended the session.
+  const isAnswered = (accountInForce() ?? account)?.id === account?.id;
+  if (before && isAnswered && !mayBeSaved.includes(result.outcome)) {
+    await rememberNewPassword(before.password, account);
+  }
   return result;
 }
