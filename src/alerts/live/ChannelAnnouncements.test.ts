@@ -82,12 +82,14 @@ it('says nothing of the other devices of this person, whom the service names amo
   expect([told(), presence.mock.calls]).toEqual([[], []]);
 });
 
-it('says of nobody who calls for help that they left: their line has broken', async () => {
+it('says of nobody who calls for help that they left or joined: their line has broken, and is back', async () => {
   const { session, areHere, told } = await start();
   areHere('Me', 'Ada', 'Bo');
   const call = { room: '1', name: 'Bo', socketId: 'Bo', userId: ids.Bo, latitude: null, longitude: null };
   session.colleaguesSos = [call];
   areHere('Me');
+  expect(told()).toEqual(['Ada left the channel']);
+  areHere('Me', 'Bo');
   expect(told()).toEqual(['Ada left the channel']);
 });
 

@@ -12,7 +12,6 @@ import type { HandStatusMessage } from '../../channel/records/HandStatusMessage.
 import { isTheSamePerson } from '../../channel/records/isTheSamePerson.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { SentName } from '../../channel/records/SentName.ts';
-import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ago } from '../../host/ago.ts';
 import { callerOf } from '../../messages/callerOf.ts';
@@ -76,13 +75,13 @@ export class ChannelAnnouncements {
         const connections = new Set<string | number>(participants.map(({ socketId }) => socketId ?? ''));
         for (const [who, hand] of this.hands) if (!connections.has(hand)) this.lostSightOf(who);
         const { joined, left } = roster.next(participants);
-        for (const one of joined) this.moved(one, 'in');
-        for (const one of left) {
-          // Whoever calls for help has not left: their line has broken, and the talk screen says so.
-          const isTheirs = (call: SosModel) =>
-            isTheSamePerson({ userId: callerOf(call).userId, name: call.name }, one);
-          if (!session.colleaguesSos.some(isTheirs)) this.moved(one, 'out');
-        }
+        // Whoever calls for help has not left, and doesn't join: only their line breaks and returns, as the talk screen says.
+        const callsForHelp = (one: Participant) =>
+          session.colleaguesSos.some((call) =>
+            isTheSamePerson({ userId: callerOf(call).userId, name: call.name }, one),
+          );
+        for (const one of joined) if (!callsForHelp(one)) this.moved(one, 'in');
+        for (const one of left) if (!callsForHelp(one)) this.moved(one, 'out');
       }),
     );
     following.add(
