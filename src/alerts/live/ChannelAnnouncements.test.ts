@@ -155,6 +155,10 @@ it('tells of many hands on one card, which makes way for what is written to the 
   onTestFinished(AppNotifications.instance.showAtMost(1));
   AppNotifications.instance.info('Ada: Ambulance at gate 3', { priority: 'low' });
   expect(shown()).toEqual(['Ada: Ambulance at gate 3']);
+  // Whoever goes to another channel meanwhile would take it for one there.
+  session.rosterForgotten.next();
+  AppNotifications.instance.takeBack('Ada: Ambulance at gate 3');
+  expect(shown()).toEqual([]);
 });
 
 it('says "Guest" beside the name of one who raises a hand', async () => {

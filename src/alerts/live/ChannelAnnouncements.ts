@@ -183,6 +183,7 @@ export class ChannelAnnouncements {
   /** What happened there is no news where they are now. */
   private leftTheChannel(): void {
     for (const { card } of this.lastMoves.values()) toasts.takeBack(card);
+    toasts.takeBack(this.lastHand);
     this.lastMoves.clear();
     this.hands.clear();
   }
