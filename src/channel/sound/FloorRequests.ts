@@ -183,7 +183,10 @@ export class FloorRequests extends StayPart {
 
   private refuse(reason: string, room: string, name: string): void {
     const asked = { room: room || null, name: name || null };
+    const { currentFloorState: before } = this.state;
     this.emitFloorState(PttFloorControlState.refused('denied', reason, asked));
+    // Whoever speaks meanwhile is still heard.
+    if (PttFloorControlState.isTaken(before) && !before.local) this.emitFloorState(before);
     this.noteRefusal(reason, reason !== 'missing_joined_channel');
   }
 
