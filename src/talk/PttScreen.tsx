@@ -91,7 +91,10 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         <div ref={talk} className={styles.talk}>
           {place && fan && (
             <div style={{ height: place.free }}>
-              <TalkPlace {...{ screen, window, isJoined, isWatch, place }} />
+              <TalkPlace
+                {...{ screen, window, isJoined, isWatch, place }}
+                bars={window.height - room.height}
+              />
               {!isJoined && !isWatch && (
                 <div className={styles.sos}>
                   <SosButton isByItself />
@@ -137,10 +140,12 @@ interface TalkPlaceProps {
   isJoined: boolean;
   isWatch: boolean;
   place: ButtonRoom;
+  /** How much of the window's height stands above the tab. */
+  bars: number;
 }
 
-function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
-  const { core, middle, centre, hasWords } = placeTheButton(window, place);
+function TalkPlace({ screen, window, isJoined, isWatch, place, bars }: TalkPlaceProps) {
+  const { core, middle, centre, hasWords } = placeTheButton(window, place, bars);
   const button = useRef<HTMLDivElement>(null);
   useLostFocus(button, isJoined);
   const style = isJoined && {

@@ -36,6 +36,12 @@ it.each([
   expect(placeTheButton(window, { width, height, free, above: 0 })).toMatchObject(place);
 });
 
+it('keeps its size below a notice that must be read, as long as there is room', () => {
+  const core = (height: number, bars: number) =>
+    placeTheButton(new AppResponsive(360, 640), { width: 332, height, free: height, above: 0 }, bars).core;
+  expect([core(294, 0), core(245, 49), core(160, 134)].map(Math.round)).toEqual([188, 188, 148]);
+});
+
 it('moves aside where the small buttons beside it need a second column', () => {
   const place = (free: number) =>
     placeTheButton(new AppResponsive(360, 640), { width: 332, height: 294, free, above: 0 });

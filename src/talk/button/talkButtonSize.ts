@@ -68,14 +68,16 @@ const widthOfTwoColumns = 90;
 
 /**
  * A hand in a glove needs what room there is, most of all while somebody calls for help. The button moves up, away from
- * what comes in from below, and down from what is open `above` it, and only gets smaller where there is no more room.
+ * what comes in from below, and down from what is open `above` it, and only gets smaller where there is no more room. Nor
+ * do the `bars` above the tab, such as a notice that must be read, make it smaller.
  */
 export function placeTheButton(
   window: AppResponsive,
   { width, height, free, above }: ButtonRoom,
+  bars = 0,
 ): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
-  const core = Math.min(width * 0.58, height * (window.isWatch ? 0.72 : 0.64), 250);
+  const core = Math.min(width * 0.58, window.isWatch ? height * 0.72 : (height + bars) * 0.64, 250);
   if (window.isWatch) return { core, middle: height / 2, centre: width / 2, hasWords: false };
   const place = { core: Math.max(Math.min(core, free - 2 * rim), leastCore), middle: height / 2 };
   place.middle = Math.max(Math.min(place.middle, free - rim - place.core / 2), free / 2);
