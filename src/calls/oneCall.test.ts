@@ -320,7 +320,7 @@ describe('whoever has left their channel for a call', () => {
     const offers = () =>
       AppNotifications.instance.showing.value.map(({ message, duration }) => [message, duration]);
     await hasACall();
-    expect(offers()).toEqual([['Go back to Valley? Mei needed help there.', 20_000]]);
+    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
     isOnAChannel.mockReturnValue(true);
     await hasACall();
     expect(offers()).toEqual([['Go back to Valley?', 8000]]);

@@ -5,7 +5,7 @@ export const oneVoice = {
   left: 'Left {channel} to take this call',
   leftToCall: 'Left {channel} to place this call',
   goBack: 'Go back to {channel}?',
-  goBackToHelp: 'Go back to {channel}? {names} needed help there.',
+  goBackToHelp: '{names} needed help on {channel}. Go back?',
   onNone: 'You are on no channel now. Open the app to go back to {channel}.',
   rejoin: 'Rejoin',
   aChannel: 'a channel',

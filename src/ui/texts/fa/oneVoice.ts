@@ -4,7 +4,7 @@ export const oneVoice = {
   left: 'برای این تماس از {channel} خارج شدید',
   leftToCall: 'برای این تماس از {channel} خارج شدید',
   goBack: 'به {channel} برمی‌گردید؟',
-  goBackToHelp: 'به {channel} برمی‌گردید؟ {names} آنجا کمک لازم داشت.',
+  goBackToHelp: '{names} در {channel} کمک لازم داشت. برمی‌گردید؟',
   onNone: 'الان در هیچ کانالی نیستید. برای برگشتن به {channel}، برنامه را باز کنید.',
   rejoin: 'پیوستن دوباره',
   aChannel: 'یک کانال',
