@@ -103,6 +103,13 @@ it('knows whose line has broken, as far as the service says who is here', async 
   expect(cutOff()).toEqual([]);
   service.tell('peer-disconnected', ada);
   expect(cutOff()).toEqual(['Ada']);
+  const hersToo = { ...ada, socket_id: 'her other phone', request_id: 'sos-4' };
+  service.tell('new-participant-joined', hersToo);
+  expect(cutOff()).toEqual(['Ada']);
+  service.tell('ptt-start-sos', hersToo);
+  expect(cutOff()).toEqual([]);
+  service.tell('peer-disconnected', hersToo);
+  expect(cutOff()).toEqual(['Ada', 'Ada']);
   service.answers['ptt-join-request'] = ({ room }) => {
     queueMicrotask(() => service.letIn(room, { existingPeers: undefined }));
     return { ok: true };

@@ -31,10 +31,11 @@ export class SosAlerts extends StayPart {
     return this.state.activeSos.filter((alert) => !this.isFromHere(alert));
   }
 
-  /** Those whose line has broken: nobody hears them, whatever other device of theirs is here. Not every service says who is. */
+  /** Their line has broken, and no other device of theirs calls: nobody hears them. Not every service says who is here. */
   get cutOff(): readonly SosAlert[] {
     if (!this.stay.roster.isWhole) return [];
-    return this.ofColleagues.filter((alert) => alert.socketId && !this.isHere(alert));
+    const heard = this.ofColleagues.filter((one) => !one.socketId || this.isHere(one));
+    return this.ofColleagues.filter((alert) => !heard.some((one) => isTheSamePerson(one, alert)));
   }
 
   /** The one that the channel shows as this device's. Some services take the person's next device for one without a line. */
