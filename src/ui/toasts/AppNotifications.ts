@@ -333,9 +333,10 @@ export class AppNotifications {
     }
   }
 
-  /** Its sender has gone on writing, and nobody else waits. */
+  /** Its sender has gone on writing, and nobody else waits. What matters less comes after them anyway. */
   isOutdated(toast: ToastData): boolean {
-    return this.waiting.length > 0 && this.waiting.every((other) => isSaidByTheSame(other, toast));
+    const next = this.waiting.filter((other) => this.rankOf(other) >= this.rankOf(toast));
+    return next.length > 0 && next.every((other) => isSaidByTheSame(other, toast));
   }
 
   private enqueue(toast: ToastData): void {

@@ -38,6 +38,8 @@ it('shows quick lines of one person one after the other, a second each, unless s
   toasts.showAtMost(1);
   const write = (from: string, line: string) => act(() => toasts.info(line, { from }));
   const shown = () => screen.queryByRole('status')?.textContent;
+  // It makes way for them, and comes after them all.
+  act(() => toasts.info('Mei raised their hand', { priority: 'passing' }));
   for (const line of ['Fog', 'Turn back', 'To the hut']) write('kim', line);
   pass(900);
   expect(shown()).toBe('Fog');
