@@ -557,6 +557,7 @@ describe('a text', () => {
     expect(await says(refusal(403, 'customer_chat_restricted'))).toContain('your warning is in force');
     expect(await says(refusal(403, 'customer_chat_blocked'))).toContain('You have blocked this person.');
     BlockedUsers.of(visit).setBlocked(2, false);
+    expect(writing.state.value.error).toBeNull();
     expect(await says(refusal(403, 'customer_chat_blocked'))).toBe('That message was not sent. Try again.');
   });
 

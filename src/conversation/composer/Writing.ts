@@ -7,6 +7,7 @@ import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
+import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import { ago } from '../../host/ago.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread, keyOf } from '../../messages/ConversationId.ts';
@@ -101,7 +102,11 @@ export class Writing {
     const ofOthers = drafts.changes.pipe(filter((changed) => keyOf(changed) !== keyOf(conversation)));
     thread.add(ofOthers.pipe(startWith(null)).subscribe(() => this.left.next(drafts.leftFor(conversation))));
     const restriction = ActiveRestrictionStore.instance.current.pipe(skip(1));
-    thread.add(restriction.subscribe((is) => is ?? this.forgetTheWarning()));
+    thread.add(restriction.subscribe((is) => is ?? this.noLongerSay(whileRestricted)));
+    const blocked = BlockedUsers.of(thread.visit);
+    thread.add(
+      blocked.blockedIds.subscribe(() => blocked.isClosed(conversation) || this.noLongerSay(whileBlocked)),
+    );
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());
@@ -223,8 +228,8 @@ export class Writing {
     return this.isBusy || this.cooldown.isRunning;
   }
 
-  private forgetTheWarning(): void {
-    if (this.state.value.error === whileRestricted) this.update({ error: null });
+  private noLongerSay(why: string): void {
+    if (this.state.value.error === why) this.update({ error: null });
   }
 
   private textChanged(): void {
