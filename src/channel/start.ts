@@ -38,6 +38,7 @@ import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
 import { OwnSos } from './sos/OwnSos.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
+import { UnfinishedSos } from './sos/UnfinishedSos.ts';
 
 const holdSomethingOfTheAccount = [
   LiveStateService,
@@ -134,14 +135,14 @@ export const channel: SubjectStart = {
 
   signingOut: { heartbeat: () => PresenceHeartbeat.instance.stop() },
 
-  async forget(leaving) {
+  async forget(leaving, store) {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
     const closed = getIt.get(SocketRepository).forget();
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();
-    await closed;
+    await Promise.all([closed, UnfinishedSos.accountLeft(store, leaving.scopeId)]);
   },
 };
 

@@ -34,6 +34,7 @@ import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { UnfinishedSos } from '../../channel/sos/UnfinishedSos.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -268,8 +269,8 @@ it('starts anew for the next account, and leaves nothing running when the shell 
 });
 
 it.each([
-  { wasInForce: true, rank: null, stored: [0, null] },
-  { wasInForce: false, rank: 3, stored: [4, 'admitted'] },
+  { wasInForce: true, rank: null, stored: [0, null, 'stopped'] },
+  { wasInForce: false, rank: 3, stored: [4, 'admitted', 'unconfirmed'] },
 ])('forgets without a shell, though one subject fails: %o', async ({ rank, stored, ...how }) => {
   const { store } = device;
   vi.spyOn(console, 'error').mockReturnValue();
@@ -277,11 +278,12 @@ it.each([
   KnownRanks.instance.remember(7, 3, null);
   await store.setIntValue('my_rank', 4);
   await store.setSecureStringValue('rtc_admission_token', 'admitted');
+  await UnfinishedSos.keep(store, 's', { stands: { kind: 'unconfirmed' }, request: null, over: [] });
   await letTheSubjectsForget({ scopeId: 's', accountId: 'a', serverId: 'harbour', why: 'removed', ...how });
   expect(KnownRanks.instance.rankOf(7)).toBe(rank);
-  expect([store.getIntValue('my_rank'), await store.getSecureStringValue('rtc_admission_token')]).toEqual(
-    stored,
-  );
+  const admission = await store.getSecureStringValue('rtc_admission_token');
+  const sos = UnfinishedSos.read(store, 's').stands?.kind;
+  expect([store.getIntValue('my_rank'), admission, sos]).toEqual(stored);
   expect(VoiceTrace.recent().slice(-2)).toMatchObject([
     { what: 'step_failed', step: 'chat', error: 'Error: disk full' },
     { what: 'account.left', why: 'removed' },

@@ -69,6 +69,13 @@ export const UnfinishedSos = {
     return store.isKept(keyOf(scopeId));
   },
 
+  /** The account has left, perhaps on a page that had not taken it up. Nothing goes out by itself when it comes back. */
+  async accountLeft(store: Store, scopeId: string): Promise<void> {
+    const unfinished = UnfinishedSos.read(store, scopeId);
+    if (!unfinished.stands || !OwnSos.isOn(unfinished.stands)) return;
+    await UnfinishedSos.keep(store, scopeId, { ...unfinished, stands: { kind: 'stopped' } });
+  },
+
   /** One that has failed is shown until they have closed it, however often the page begins anew. */
   standsOf(sos: OwnSos): UnfinishedSos['stands'] {
     if (OwnSos.isOn(sos)) return { kind: OwnSos.isOut(sos) ? 'unconfirmed' : 'sending' };
