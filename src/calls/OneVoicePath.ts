@@ -94,10 +94,15 @@ export class OneVoicePath {
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
     if (!hooks || !id) return;
     const name = hooks.channelName().trim() || id;
+    // On their way back to it, they have heard nothing new.
+    if (this.left?.id !== id) {
+      const { ownSos, sosCalls } = getIt.get(SocketBloc);
+      const callers = OwnSos.isUnderWay(ownSos.value) ? [] : sosCalls.value.map(callerOf);
+      this.neededHelp = namesOfCallers(
+        callers.map((one) => ({ ...one, name: one.name || t('ptt.someone') })),
+      );
+    }
     this.left = { id, name };
-    const { ownSos, sosCalls } = getIt.get(SocketBloc);
-    const callers = OwnSos.isUnderWay(ownSos.value) ? [] : sosCalls.value.map(callerOf);
-    this.neededHelp = namesOfCallers(callers.map((one) => ({ ...one, name: one.name || t('ptt.someone') })));
     await hooks.leaveTheChannel({ forACall: true });
     AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
       icon: ChannelIcon,

@@ -321,6 +321,11 @@ describe('whoever has left their channel for a call', () => {
       AppNotifications.instance.showing.value.map(({ message, duration }) => [message, duration]);
     await hasACall();
     expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
+    // On the way back, they are called again.
+    isOnAChannel.mockReturnValue(true);
+    await hasACall();
+    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
+    OneVoicePath.instance.forgetTheChannelLeft();
     isOnAChannel.mockReturnValue(true);
     await hasACall();
     expect(offers()).toEqual([['Go back to Valley?', 8000]]);
