@@ -171,10 +171,13 @@ describe('an own call for help', () => {
   }
 
   it('that the disk has no room for ends with its page, and that stays known while the disk is tried again', async () => {
-    const { sos, store } = await onTheChannel();
+    const { sos, store, service } = await onTheChannel();
     const isKept = vi.spyOn(store, 'isKept').mockReturnValue(false);
+    // Not only once the channel can be asked.
+    service.breakConnection();
     await sos.sosStart();
-    await pass();
+    expect([sos.requestId, sos.endsWithThePage]).toEqual([undefined, true]);
+    await pass(3);
     expect(sos.endsWithThePage).toBe(true);
     isKept.mockReturnValue(true);
     sos.remember();

@@ -61,8 +61,8 @@ export class SosCalls extends SessionPart {
   /** How the channel knows it, from the moment when it was asked for: the others may have it. It belongs to that channel. */
   private request: SosRequest | null = null;
   private asking: Asking | null = null;
-  /** The id of the one for which the disk had no room. Each new try may fail again. */
-  private notStored: string | undefined;
+  /** The disk had no room for it. Each new try may fail again. */
+  private isNotStored = false;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
   private standsSoSince = 0;
@@ -126,7 +126,7 @@ export class SosCalls extends SessionPart {
 
   /** A page that is loaded anew would know nothing of it. */
   get endsWithThePage(): boolean {
-    return this.isOn && this.notStored !== undefined && this.notStored === this.requestId;
+    return this.isOn && this.isNotStored;
   }
 
   private get sos(): OwnSos {
@@ -144,6 +144,7 @@ export class SosCalls extends SessionPart {
     clearTimeout(this.timer);
     this.standsSoSince = performance.now();
     if (isOver) {
+      this.isNotStored = false;
       this.stopAsking();
       this.stay.microphone.stopRecord();
     }
@@ -511,7 +512,7 @@ export class SosCalls extends SessionPart {
     const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
     const kept = UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
     void kept.then((isKept) => {
-      if (!isKept && request) this.notStored = request.requestId;
+      if (!isKept && this.isOn) this.isNotStored = true;
     });
   }
 }
