@@ -31,6 +31,7 @@ const pollsEvery = { ringing: 700, up: 2000 };
 /** A browser has few connections to a server, and on a dead line the answer must not wait behind polls. */
 const mostPollsAtOnce = 4;
 const missesThatAreTrouble = 3;
+/** The server is told of an end until it hears it, but nobody has to wait for that. */
 const serverIsWaitedFor = 5000;
 
 const ongoing = OngoingCall.instance;

@@ -65,6 +65,7 @@ export class HostLink {
     if (this.port) ports?.subscribe(this.port);
   }
 
+  /** `docs/host.md` promises hosts the usual time, and each other one. */
   call(channel: string, method: string, values?: HostArguments, timeoutMs = 5000): Promise<HostAnswer> {
     if (!this.port) return Promise.resolve({ kind: 'notAvailable' });
     const id = ++this.lastId;

@@ -18,6 +18,7 @@ import { idForAlert, idForTransfer, isOneOfMany, noticeIds } from './noticeIds.t
 import { type TransferProgress, transferNotification } from './transferNotification.ts';
 import { placesForFiles, whatHasNoRoom } from './whatHasNoRoom.ts';
 
+/** Some phones never do, and an SOS must not wait for that. */
 const saysWhatItShowsWithin = 1_000;
 /** An SOS may wait behind many messages, and none of them asks a phone again that has just been silent. */
 const isLeftAloneFor = 60_000;

@@ -15,6 +15,7 @@ interface Refused {
 }
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
+/** Nobody waits longer for a disk that hangs. What they wrote is stored later. */
 const usualPatience = 1_000;
 const firstTriedAgainAfter = 300;
 const triedAgainAtLeastEvery = 60_000;

@@ -53,6 +53,7 @@ export interface StorageBackends {
   secure: SecureStore;
 }
 
+/** A renewal with an older session would sign them out, so it waits for a slow disk. */
 const patienceForTheNewest = 10_000;
 
 /** Another page or worker may renew the session, so these are read from the disk each time. */

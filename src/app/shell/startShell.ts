@@ -8,6 +8,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { attempt, stepsOf, tellTheSubjects } from './tellTheSubjects.ts';
 
+/** Notices, unread counts and the directory let the channel list go first, but not for longer. */
 const longestWaitForTheChannels = 5_000;
 
 /**

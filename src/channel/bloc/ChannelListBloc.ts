@@ -17,6 +17,7 @@ export const notReadYet: ChannelListState = { isLoading: false, channels: [], fa
 /** Also when that failed. */
 export const isRead = (list: ChannelListState): boolean => list !== notReadYet && !list.isLoading;
 
+/** Where the server takes long to answer, the talk tab shows the channels of last time. */
 const storedStandInAfter = 3000;
 
 /** The person's channels, for the whole signed-in app. */

@@ -10,6 +10,7 @@ import { StayPart } from './StayPart.ts';
 const tellable = ['audioMuted', 'whisperClosed', 'linkQuality', 'linkProtocol'] as const;
 type Tellable = Pick<Participant, (typeof tellable)[number]>;
 
+/** With it, callers tell newcomers of their SOS: `SosAlerts` and `SosEnds` wait five seconds for that. */
 const newcomersHearUsAfter = 3000;
 const mostOftenEvery = 1000;
 

@@ -20,6 +20,7 @@ import { tellOfSos } from './tellOfSos.ts';
 import { type SosRequest, UnfinishedSos } from './UnfinishedSos.ts';
 
 const seconds = 1000;
+/** A break is mostly over sooner. After that, callers hear that the others may not know yet. */
 const takesLong = 15 * seconds;
 /** An answer that comes later still counts. */
 const answersWithin = 5 * seconds;

@@ -27,7 +27,7 @@ export interface Unanswered {
 const longestConnecting = 15_000;
 /** What has left the page may still wait in the device: on a weak line that is a good part of a picture. */
 const longestAnswering = 60_000;
-/** Of what waits for a line, and then gets no answer. Each pause between them is twice as long as the one before. */
+/** For what waits for a line, and then gets no answer. The pauses double: two and a half minutes in all. */
 const mostTries = 6;
 const firstPause = 5_000;
 
@@ -42,7 +42,7 @@ export function formOf(fields: Record<string, unknown>): FormData {
 
 export interface Upload extends UploadWatch {
   readonly size: Transfer['size'];
-  /** For how long nothing may move, in milliseconds. */
+  /** For how long nothing may move, in milliseconds. As long as anything does, a weak line has time. */
   readonly longestStill: number;
   /** What the form names. Left out for a change of a message that is there already. */
   readonly to?: ConversationId;

@@ -14,6 +14,7 @@ import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
 type Position = CallForHelp['position'];
 
+/** Where a place is known already, the call for help waits no longer for a better one. */
 const briefly = 2000;
 const longEnough = 8000;
 

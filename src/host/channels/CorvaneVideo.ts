@@ -4,6 +4,7 @@ import { hostLink, whatItSaid } from '../HostLink.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
 const channel = 'com.quenlo.corvane/video';
+/** `docs/host.md` promises hosts these times. */
 const longestLook = 30_000;
 const longestShrinking = 60 * 60_000;
 

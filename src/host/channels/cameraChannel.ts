@@ -4,6 +4,7 @@ import { inAndroidHost } from '../inAndroidHost.ts';
 import { PhoneFiles } from '../PhoneFiles.ts';
 import { readText } from '../readers.ts';
 
+/** `docs/host.md` promises hosts that long. */
 const longestWait = 600_000;
 
 export const cameraChannel = {

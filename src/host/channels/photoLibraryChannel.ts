@@ -4,6 +4,7 @@ import { PhoneFiles } from '../PhoneFiles.ts';
 import { readInt, readList, readObject, readText } from '../readers.ts';
 
 const channel = 'corvane/photo_library';
+/** `docs/host.md` promises hosts that long. */
 const longestLook = 30_000;
 /** A person reads before they answer, and a file may first have to come from the cloud. */
 const longestWait = 600_000;

@@ -2,6 +2,7 @@ import { Subject } from 'rxjs';
 import { hostLink, whatItSaid } from '../HostLink.ts';
 
 const name = 'corvane/voice_service';
+/** `docs/host.md` promises hosts that long. */
 const handOverTakesAtMost = 20_000;
 
 const reports = new Subject<unknown>();

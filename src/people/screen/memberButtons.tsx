@@ -26,6 +26,7 @@ interface WhisperButtonProps extends ForMember {
   onHeld: (isHeld: boolean) => void;
 }
 
+/** After the finger has lifted, the browser still clicks on what lies there. */
 const clickComesWithin = 400;
 
 /** The whisper lasts while it is held, and as long as the other one can hear it. */

@@ -7,6 +7,7 @@ const leaseKey = 'speech_visitor_lease';
 const heldFor = 5000;
 const renewedEvery = 1000;
 const answeredWithin = 120;
+/** A page that was closed in the middle of a sentence never says that it is silent. */
 const silentWithin = 1200;
 
 /** Who speaks: the app while it runs, else the one page in the background that holds the lease. */

@@ -19,6 +19,7 @@ import { mayUseTheMicrophone } from '../mayUseTheMicrophone.ts';
 import { isOnlySlow } from './isOnlySlow.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 
+/** An admission that got lost is asked for again before that: see `admissionTakesAtMost`. */
 const joinTakesAtMost = 12_000;
 const rightsTakeAtMost = 5_000;
 

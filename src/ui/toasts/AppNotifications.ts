@@ -72,6 +72,7 @@ const longestText = 1000;
 const mostShowing = 3;
 const mostWaiting = 20;
 const mostSenders = 100;
+/** A card waits no longer for its turn, and `longestRepeated` in `ToastCard` leaves it time for that. */
 const staleAfter = 30_000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
