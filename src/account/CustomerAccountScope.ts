@@ -42,7 +42,7 @@ export const copiedTexts: readonly PlainKey[] = [
 const textsInStep = copiedTexts.filter((key) => !/^(active_channel_|display_name$)/.test(key));
 const flagKeys: readonly PlainKey[] = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey: PlainKey = 'upload_limit_mb';
-/** They don't say whose they are. */
+/** Nothing in them says whose they are, so they go with every change of account. */
 const channelKeys: readonly PlainKey[] = [
   'room_name',
   'room_name_noted',
@@ -58,7 +58,7 @@ const activeAccountKey = 'active_account_id';
  * keys and the copies as accounts and servers change.
  */
 export const CustomerAccountScope = {
-  /** Another account is in force: the plain texts that read differently now. */
+  /** Another account is in force. Tells which plain texts have changed with that. */
   restored: new Subject<ReadonlySet<PlainKey>>(),
 
   defaultServerId: (): string => `endpoint-profile-${AppEndpointRegistry.resolveCurrent().name}`,
@@ -116,7 +116,7 @@ export const CustomerAccountScope = {
   databaseScopeId: (store: Store | null): string =>
     (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
 
-  /** The copy in the same moment: where the two differ at a start, a change of account was cut off. */
+  /** Writes the account's copy in the same moment: where the two differ at a start, a change of account was cut off. */
   async writeForActiveAccount(store: Store, key: PlainKey, value: string | null): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     const places = scopeId ? [plain, copyIn(scopeId)] : [plain];
@@ -156,8 +156,8 @@ export const CustomerAccountScope = {
   },
 
   /**
-   * A page that was killed over it, and a full disk that took only some of it, leave an account in force without its
-   * session, with that of another one, or under another's name. The account's copy is always its own.
+   * A change of account that a killed page or a full disk has cut off leaves an account in force without its session,
+   * with that of another one, or under another's name. The account's copy is always its own.
    */
   async finishTheChange(store: Store): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
@@ -177,7 +177,7 @@ export const CustomerAccountScope = {
       const copied = await store.getSecureStringValue(own(key));
       if (copied === null || copied === inForce) continue;
       await store.setSecureStringValue(key, copied);
-      // Nothing says whose that is.
+      // It may be from the other account: nothing in it says whose it is.
       await store.removeSecureKey('rtc_admission_token');
     }
   },
@@ -238,7 +238,7 @@ export const CustomerAccountScope = {
     await CustomerAccountScope.accountInForceLeaves(store, 'switched', async () => {
       if (scopeId && isGuest) await CustomerAccountScope.clearScopedRuntime(store, scopeId);
       else if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
-      // Its time would run out on whoever is signed in then.
+      // Otherwise the guest's time would run out on whoever signs in next.
       GuestVisit.ended();
     });
     await Promise.all([removeSecrets(store, plain), store.removeKeys(channelKeys)]);

@@ -19,7 +19,7 @@ export async function agreeToEndTheCall(
   if (!(await ask(channel || t('ptt.aChannel')))) return null;
   return () => {
     const current = OngoingCall.instance.flow;
-    // Of another call they are asked on their way, and may stay on it. But nobody who calls for help waits for that.
+    // A newer call goes on: they are asked about it on the way to the channel. But nobody who calls for help waits for that.
     const isAskedAgain = current !== null && current !== flow;
     if (isAskedAgain && !OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return;
     OneVoicePath.instance.forgetTheChannelLeft();

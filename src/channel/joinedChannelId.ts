@@ -17,7 +17,7 @@ export function noteJoinedChannel(store: Store, id: string): void {
   }
 }
 
-/** Else an earlier version has run since, and may have taken them elsewhere. A sign-out removes both. */
+/** False once an earlier version has run since, which may have taken them elsewhere. A sign-out removes both keys. */
 export function isJoinedChannelAsNoted(store: Pick<Store, 'getStringValue'>): boolean {
   return store.getStringValue('room_name_noted') === store.getStringValue('room_name');
 }

@@ -116,7 +116,7 @@ export class LivePlaceKeeper {
 
   /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
   begin(conversation: ConversationId, forSeconds: number, clientKey: string): Share {
-    // They have just been found.
+    // Their position was read just now.
     this.isRefused.next(false);
     const isIt = (one: Share) => one.clientKey === clientKey;
     // An earlier try whose answer was lost has been found since.
@@ -149,7 +149,7 @@ export class LivePlaceKeeper {
 
   /** For good, there or everywhere: the server is told until it takes that, also when the account comes back. */
   async end(conversation?: ConversationId): Promise<ChatResult> {
-    // It can be told of those only once they are found.
+    // Shares without a known message can be ended only once that is found.
     const maySomeGoOn = this.mayRunUnnamed(conversation);
     const shares = [...this.shares].filter((share) => !share.isOver && isIn(share, conversation));
     for (const share of shares) {
@@ -180,7 +180,7 @@ export class LivePlaceKeeper {
     );
   }
 
-  /** An unnamed one is known by where it is, and when it ends. */
+  /** Finds the share of a listed message by its conversation and by when it ends. */
   private name(messageId: number, conversationKey: string, secondsLeft: number): void {
     const share = this.unnamed.find(
       (one) =>
@@ -220,7 +220,7 @@ export class LivePlaceKeeper {
     this.nextIsANewOne(share);
   }
 
-  /** And no second try of this one, which nobody can follow any more. */
+  /** Otherwise the server would take the next share for a second try of this one, which nobody can follow any more. */
   private nextIsANewOne({ clientKey }: Share): void {
     SecondTries.of(this.visit).forget(clientKey);
   }
@@ -237,7 +237,7 @@ export class LivePlaceKeeper {
     }
   }
 
-  /** They may have left the conversation, which would list it. */
+  /** Looks for the message of a share that got no answer. Only an open conversation would list it by itself. */
   private async lookFor(share: Share, conversation: ConversationId): Promise<void> {
     const before = share.progress;
     share.progress = 'lookedFor';
@@ -256,7 +256,7 @@ export class LivePlaceKeeper {
     if (!isNamed(share)) share.progress = result.kind === 'ok' ? 'missed' : before;
   }
 
-  /** It stays stored until they have read that: this page may be killed, too. */
+  /** The share stays stored until they have read that it never arrived: this page may be killed, too. */
   private neverCame(share: Share, conversation: ConversationId, mayLieFurtherBack: boolean): void {
     this.shares.delete(share);
     const isFollowedThere = this.named.some((one) => !one.isOver && isIn(one, conversation));
@@ -286,7 +286,7 @@ export class LivePlaceKeeper {
       const { progress: messageId, isOver } = share;
       if (isOver) continue;
       void this.goesOn(messageId, share, fix).then((goesOn) => {
-        // Far from any network, the position is not searched for all day.
+        // Without an answer it ends in its time: far from any network, the position is not searched for all day.
         if (!(goesOn ?? timeUntil(share.until) > 0)) this.endedByItself(messageId);
       });
     }
@@ -303,7 +303,7 @@ export class LivePlaceKeeper {
     return valueOrNull(result);
   }
 
-  /** Its owner counts on being followed. They may have ended it meanwhile. */
+  /** They are told, since they count on being followed, unless they have ended it themselves. */
   private endedByItself(messageId: number): void {
     const isNews = this.running.some((one) => one.messageId === messageId);
     this.hasEnded(messageId);

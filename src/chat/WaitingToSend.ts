@@ -13,7 +13,7 @@ interface Waiting {
 /** What the queue is told when the account is going, or has no session just now. */
 export const waitsForItsAccount = { kind: 'offline' } as const;
 
-/** From then on, what waits behind it is tried too: the server, or a gateway before it, may fail over this one alone. */
+/** After so many failures, the rest is tried too: the server, or a gateway before it, may fail over this one alone. */
 const holdsUpOthersFor = 6;
 
 /** The texts, edits and reactions that found no network. They go out in their order, for as long as the visit lasts. */

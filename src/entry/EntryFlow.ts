@@ -54,11 +54,11 @@ export class EntryFlow {
     void quietly(async () => stopsTheApp(await word) && (await this.services.aLateWord()));
   }
 
-  /** Past an update that is only offered, too. */
+  /** Leads on to the app or the sign-in. Called, too, when an offered update is put off. */
   async goOn(since = Date.now()): Promise<void> {
     const { store } = this.services;
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
-    // Whoever is in has heard of it only now, and chooses their new password in there.
+    // Whoever is in the app already chooses their new password there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
     const whyTheyAreOut = isLeftOver && (hasAnSos(store) ? 'sos_stopped' : 'password_due');
     if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
@@ -78,7 +78,7 @@ export class EntryFlow {
   }
 }
 
-/** It was on when their page ended, and nobody hears them until they are in again. */
+/** Their SOS was on when their page ended, and nobody hears them until they are in again. */
 function hasAnSos(store: SharedPrefsStorageService): boolean {
   const scopeId = CustomerAccountScope.activeScopeId(store);
   const stands = scopeId && UnfinishedSos.read(store, scopeId).stands;

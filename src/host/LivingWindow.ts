@@ -32,7 +32,7 @@ const goesOnWithin = 10 * 60_000;
 /** What can't be taken away from the window that it runs in. */
 export type Unmovable = 'call' | 'sos';
 
-/** Between windows. A question has no answer where the living one is frozen. */
+/** What windows tell each other. A living one that is frozen answers nothing. */
 type Word = 'whatRunsThere' | 'leave' | 'left' | { runs: Unmovable | null };
 
 /** `asking`: not known yet; a text says what keeps the app where it is, and null that it may come here. */
@@ -48,7 +48,7 @@ export class LivingWindow {
   readonly where = new BehaviorSubject<WhereTheAppLives>('asking');
   /** The app goes on in another window, so this one ends without a goodbye to the server. */
   goesOnElsewhere = false;
-  /** Handed in by those who know. */
+  /** What runs here that must not be cut off. `app/start.ts` fills it in. */
   runs: () => Unmovable | null = () => null;
 
   private windows: BroadcastChannel | undefined;
@@ -100,12 +100,12 @@ export class LivingWindow {
     looking.unsubscribe();
   }
 
-  /** Not with a signal: where one comes before the browser has noted the request, Chromium waits for ever. */
+  /** Without an `AbortSignal`: where that fires before the browser has noted the request, Chromium waits for ever. */
   private isFree(): Promise<boolean> {
     return this.request({ ifAvailable: true });
   }
 
-  /** Only what nobody has come back for: a page that is loaded again may take long, and finds its place free. */
+  /** Waits for the living window to go, and longer: a page that is only loaded again has to find its place free. */
   private async inherit(): Promise<void> {
     do {
       // Another window may take it in that moment.
@@ -185,7 +185,7 @@ export class LivingWindow {
     const answer = this.heard.pipe(
       filter((word) => word === 'left' || typeof word === 'object'),
       timeout({ first: answersWithin, each: leavesWithin }),
-      // With nothing to keep it, a page is on its way, and has not gone yet.
+      // A page with nothing to keep it answers at once, but has gone only when it says `left`.
       filter((word) => question !== 'leave' || word === 'left' || word.runs !== null),
     );
     const heard = firstValueFrom(answer).catch(() => null);
@@ -200,7 +200,7 @@ const runsIn = (answer: Word | null): Unmovable | null =>
 /** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
 const leftLivingAt = () => Number(sessionMarks()?.getItem(name));
 
-/** A browser may refuse these and store the rest. */
+/** A browser may refuse `sessionStorage` and store everything else. */
 function sessionMarks(): Storage | null {
   try {
     return sessionStorage;

@@ -64,7 +64,7 @@ export class HotkeyController {
     aKeyIsRefused.next(false);
   }
 
-  /** Also one that it began while the app was away. */
+  /** Ends the key's talk, also one that it began while the app was away. */
   private endItsTalk(): void {
     const { isOn } = this.hold;
     this.letGo();

@@ -22,7 +22,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       break;
     case 'leaveChannel':
       channel.stopRecord('notification', { isLetGo: false });
-      // Afterwards the others could not be told any more.
+      // Off the channel, the others could not be told any more.
       if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
       channel.leave();
       await openTheTalkScreen();

@@ -22,13 +22,13 @@ const whatItDoes = {
   ownSosIsOnItsWay:   { tap: 'endsTheSos',      twoTaps: 'callsForHelp', hold: 'talks' },
   ownSosIsLive:       { tap: 'endsTheSos',      twoTaps: 'callsForHelp', hold: 'talks' },
   talking:            { tap: 'endsTheTalk',     twoTaps: 'callsForHelp', hold: 'talks' },
-  /** By itself: the tap is meant to end it. */
+  /** It ended by itself, and the tap is meant to end it. */
   talkHasJustEnded:   { tap: 'saysItHasEnded',  twoTaps: 'callsForHelp', hold: 'talks' },
-  /** However it did. */
+  /** However it ended. */
   ownSosHasJustEnded: { tap: 'nothing',         twoTaps: 'callsForHelp', hold: 'talks' },
   /** The tap is meant to answer. */
   ringing:            { tap: 'saysWhoCalls',    twoTaps: 'callsForHelp', hold: 'talks' },
-  /** It was meant to answer or to hang up. */
+  /** The tap was meant to answer or to hang up. */
   callHasJustEnded:   { tap: 'saysItHasEnded',  twoTaps: 'callsForHelp', hold: 'talks' },
   ownSosHasFailed:    { tap: 'beginsATalk',     twoTaps: 'callsForHelp', hold: 'talks' },
   aColleaguesSos:     { tap: 'beginsATalk',     twoTaps: 'callsForHelp', hold: 'talks' },

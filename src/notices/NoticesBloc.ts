@@ -108,8 +108,8 @@ export class NoticesBloc {
   }
 
   /**
-   * As long as one that this device tells of may only be late in the list, and without an answer. Whoever takes the phone
-   * out of their pocket has the server asked anyway.
+   * The server's list may still lack a notice that this device tells of, or no answer came. Whoever takes the phone out of
+   * their pocket has the server asked anyway.
    */
   get hasToAskAgain(): boolean {
     const last = this.lastAnswer.value;
@@ -170,7 +170,7 @@ export class NoticesBloc {
     if (!this.told.has(id)) this.told.set(id, since);
   }
 
-  /** What was told of before the server was asked, and isn't in its answer, is over. What was over, and is, has come back. */
+  /** A notice told of before the question and not in the answer is over. One that was over and is in it has come back. */
   private compare(answer: readonly NoticeItemEntity[], told: readonly Told[], over: readonly string[]): void {
     const now = ServerClock.at();
     const running = answer.filter((notice) => !NoticeShowRule.hasRunOut(notice, now));

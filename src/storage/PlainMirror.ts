@@ -82,13 +82,13 @@ export class PlainMirror implements PlainStore {
     if (this.find(key, stored, asked)) this.tell([key]);
   }
 
-  /** Whether what lies on the disk makes the entry another one. */
+  /** Takes over what is new on the disk. True if that changes the entry. */
   private find(key: string, stored: unknown, asOf: number): boolean {
     const entry = readEntry(stored);
     return put(this.onDisk, key, entry) && this.take(key, entry, asOf);
   }
 
-  /** Whether the entry is another one now. */
+  /** True if that changes the entry. */
   private take(key: string, entry: PlainEntry | undefined, asOf: number): boolean {
     if ((this.asOf.get(key) ?? 0) > asOf) return false;
     this.asOf.set(key, asOf);
@@ -136,7 +136,7 @@ export class PlainMirror implements PlainStore {
 
 const nothing = () => {};
 
-/** Whether another one stood there. */
+/** True if that changes the entry. */
 function put(entries: Map<string, PlainEntry>, key: string, entry: PlainEntry | undefined): boolean {
   const before = entries.get(key);
   if (entry) entries.set(key, entry);

@@ -43,9 +43,9 @@ export class SettingsDatabase {
     this.name = name;
   }
 
-  /** However long the disk takes; it fails with it. On an open connection the work begins at once: a closing page has no later. */
+  /** Waits as long as the disk takes, and fails with it. On an open connection it begins at once: a closing page has no later. */
   async use<T>(work: Work<T>): Promise<T> {
-    // The browser may only have closed the connection. Otherwise the disk may be full.
+    // First, the browser may only have closed the connection. If it fails again, the disk may be full.
     for (const mend of [async () => {}, (began: number) => this.makeRoom(began)]) {
       const began = performance.now();
       try {
@@ -59,11 +59,11 @@ export class SettingsDatabase {
 
   private async makeRoom(began: number): Promise<void> {
     await Reserve.giveUp(began);
-    // It began without that room.
+    // An opening that is under way began without that room.
     await this.opening?.catch(() => {});
   }
 
-  /** Where the disk fails or is late, what is known serves. */
+  /** Gives what is `known` where the disk fails or is late. */
   ask<T>(work: Work<T>, known: () => T | Promise<T>, patience = usualPatience): Promise<T> {
     return this.inTime(this.use(work), known, patience);
   }
@@ -85,8 +85,8 @@ export class SettingsDatabase {
   }
 
   /**
-   * No other write may follow. The first try on a full disk may only have come too early for the room that it has set free.
-   * Later ones are rare: each costs the connection.
+   * Refused writes go with the next one, but none may follow. The first try on a full disk may only have come too early for
+   * the room that it has set free. Later ones are rare: each costs the connection.
    */
   private tryAgainLater(again: boolean): void {
     if (!again) {

@@ -588,7 +588,7 @@ describe('whoever has lost their channel', () => {
     await settle(900);
     expect(shown()).toBe('Harbour, onTheChannel');
 
-    // It was their only one. Whoever is on none doesn't wait.
+    // Their only channel closes for a moment. Off any channel, they are brought back without a wait.
     isRefused();
     list.next(loaded());
     list.next(loaded(harbour));
@@ -630,13 +630,13 @@ describe('whoever has lost their channel', () => {
     await settle(900);
     expect(shown()).toBe('Harbour, onTheChannel');
 
-    // They were off it before they needed help.
+    // Refused while they needed no help: now they call, and another channel takes them.
     isRefused();
     session.ownSos.next({ kind: 'sending' });
     await tuning.connect();
     await settle();
     expect(shown()).toBe('Summit, onTheChannel');
-    // No other one is left, and this one is asked again.
+    // Only the channel that refuses them is left, so it is asked again.
     list.next(loaded(summit));
     session.log.splice(0);
     isRefused();

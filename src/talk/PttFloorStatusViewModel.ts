@@ -124,7 +124,7 @@ function wordsFor(now: TalkSituation): Words {
   if (words !== available) return words;
   if (isMuted) return muted;
   if (!mayTalk) return listening;
-  // Only then: nothing tells when a restriction has run out.
+  // Said only after a press in vain, since nothing tells when a restriction has run out.
   if (now.isHeldInVain && now.isRestricted) return notAllowed;
   return wasGivenUp || now.isHeldInVain ? availableAgain : available;
 }

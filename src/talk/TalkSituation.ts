@@ -61,7 +61,7 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
-      // In their own SOS, they are heard without it.
+      // During their own SOS, they are heard without the key.
       isKeyRefused: now.isKeyRefused && !PttFloorControlState.isTheirTalk(floor),
       cutOffBy: now.cutOffBy,
     };
@@ -76,7 +76,7 @@ export const TalkSituation = {
   },
 };
 
-/** Of an SOS, the channel says enough. */
+/** Nothing during an SOS: the channel says enough of that. */
 function askToThinkTwice({ floor, speaker }: TalkSituation): string {
   if (PttFloorControlState.isForAnSos(floor)) return '';
   return speaker ? t('ptt.mayCutIn', { name: speaker }) : t('ptt.mayCutInNoName');

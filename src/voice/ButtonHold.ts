@@ -70,7 +70,7 @@ export class ButtonHold {
   take(inputs: ButtonHoldInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
-    // It holds nothing down that it would have to let go of first.
+    // A screen reader's click holds nothing down that has to be let go of first.
     const isAClick = this.holder === 'screenReader';
     if (this.look.value === 'refused' && inputs.enabled && isAClick) this.show('idle');
     // By now, they talk by a key or a headset.

@@ -217,13 +217,13 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   const once = 'card cue notification speech';
   const titles = () => [...shade.values()].map(({ title }) => title);
   expect([await now('sosStarted', 'Mei'), await now('sosStarted', 'Mei', 'Kofi')]).toEqual([once, once]);
-  // It stands for all of them.
+  // One notification stands for all of them.
   expect(titles()).toEqual(['Mei, Kofi needs help']);
   expect([await now('sosEnded', 'Kofi'), titles()]).toEqual(['notification', ['Kofi needs help']]);
   expect([await now('sosEnded'), shade.size]).toEqual(['', 0]);
   expect(await now('sosStarted', 'Mei')).toBe(once);
   expect(await now('sosStarted', 'Mei', 'Kofi')).toBe(once);
-  // Without a sound, in place of the one who is safe.
+  // Posted anew without a sound, for the one who still calls.
   expect(await now('sosEnded', 'Mei')).toBe('notification');
   expect([...shade.values()]).toMatchObject([{ title: 'Mei needs help', alertsOnlyOnce: true }]);
 

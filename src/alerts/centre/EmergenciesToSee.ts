@@ -14,7 +14,7 @@ import { sayWhenTheyCalled } from './sayWhenTheyCalled.ts';
 
 const asksFor = 3_000;
 const asksEvery = 30_000;
-/** An alert may bring the app to the front by itself. */
+/** One that is so new is shown before the server is asked: it may itself have brought the app to the front. */
 const isNewsFor = 10_000;
 
 /**
@@ -97,7 +97,7 @@ export class EmergenciesToSee {
     return waited?.since;
   }
 
-  /** The others are alarms of the branch, which come with a message. */
+  /** Who calls for help. The other emergencies are alarms of the branch, which come with a message. */
   private get calls(): AppAlert[] {
     return this.waiting.map(({ alert }) => alert).filter(({ kind }) => kind === 'emergency');
   }

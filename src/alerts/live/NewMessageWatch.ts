@@ -38,7 +38,7 @@ export class NewMessageWatch {
   private readonly said: SaidOnce;
   /** Whose message was told last; null for a system's. */
   private toldOf: number | null = null;
-  /** The newest message's id, up to which one they were told, and for the channel which one that was. */
+  /** Of each scope: the conversation's `key`, the `id` of its newest message, and up to which one they were `told`. */
   private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number; told: number }>();
   /** The time of each private conversation's last message. */
   private privateNewest: Map<number | 'system', number> | null = null;
@@ -101,7 +101,7 @@ export class NewMessageWatch {
     // Whoever writes without end keeps nobody else's message from being told. What came after it has the next look.
     const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
     const latest = untold.findLast(isAnothers) ?? untold.at(-1);
-    // They may leave, or scroll up, before it is listed.
+    // It is not marked as told: they may leave, or scroll up, before it is listed.
     if (!latest || isOnScreen(conversation)) return;
     this.toldOf = latest.senderId;
     now.told = latest.id;

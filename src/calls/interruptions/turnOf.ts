@@ -111,7 +111,7 @@ export const rules = {
   /** The same, for whoever calls for help on no channel: nobody hears them before they are there. */
   wayToHelp: { ...elsewhere, sos: 'now', failedSos: 'now', voiceForHelp: 'now' },
   otherAccount: { ...elsewhere, speaking: 'later' },
-  /** One that has failed goes along, and is told of there. */
+  /** The app moves to another window. An SOS that has failed goes along, and is told of there. */
   otherWindow: { ...elsewhere, failedSos: 'now' },
   /** The app stops until it is updated, and nobody could press "Try again". */
   newVersion: elsewhere,

@@ -216,7 +216,7 @@ it('vibrates once in place of the chime where sounds are off', async () => {
   asksOnto(server, 'amara', 'jonas', '12');
   await watching();
   expect(notice).toMatchObject({ channel: { sound: null, vibration: true }, silent: false });
-  // Another one in its place would end that.
+  // Posted again, the notification would end its own vibration.
   await watching();
   expect(LocalNotifications.show).toHaveBeenCalledOnce();
   expect(CorvaneRinger.chime).not.toHaveBeenCalled();

@@ -53,13 +53,13 @@ export class InvitationWatch {
   private readonly seen = new Set<number>();
   private noticed: ChannelInvite | null = null;
   private hadACard = 0;
-  /** That card has stood for its whole time. One that is cut short comes back. */
+  /** Its card has been shown for its whole time. One that is cut short comes back. */
   private hadItsTime = false;
-  /** Somebody has asked, while the person was speaking for example. */
+  /** An invitation has come that has to wait, as while the person speaks. */
   private waitsForItsTurn = false;
   /** A "Join" of which nobody knows whether the server has taken it. */
   private unanswered: TheirJoin | null = null;
-  /** On its page. */
+  /** The invitation whose page is open. */
   private shown: ChannelInvite | null = null;
   private readonly askedAgain = new Subject<void>();
   private readonly nothingIsPending = new Subject<void>();
@@ -106,7 +106,7 @@ export class InvitationWatch {
   /** Neither this page nor the next must take them from the channel that they have chosen since. */
   private forgetTheirEarlierJoin(): void {
     JoinUnderWay.isSettled(this.visit);
-    // Nobody has read that they come: the invitation is offered again.
+    // This "Join" was not sent yet, so the invitation is offered again.
     const waits = InvitePress.waiting(this.store)?.action === 'invite-join';
     if (waits) void this.store.setStringValue(pendingActionKey, '');
   }
@@ -115,7 +115,7 @@ export class InvitationWatch {
     const { store } = this;
     const cutOff = JoinUnderWay.cutOff(this.visit);
     const press = InvitePress.waiting(store) ?? cutOff;
-    // Else the next page would go on with it.
+    // A newer press counts: without this, the next page would go on with the one that was cut off.
     if (cutOff && press !== cutOff) JoinUnderWay.isSettled(this.visit);
     if (!press) return;
     await store.setStringValue(pendingActionKey, '');
@@ -135,16 +135,16 @@ export class InvitationWatch {
       // They are asked whether their call may end, and may take their time: meanwhile they see who else asks them.
       return void joining.then(() => this.look());
     }
-    // It may take long to get through.
+    // Not awaited: on a bad line it takes long.
     void InvitePress.decline(press, this.service, this.store);
     this.seen.add(invitationId);
   }
 
   private async join(theirs: TheirJoin): Promise<void> {
-    // Its page would open over the question.
+    // Otherwise the invitation's page would open over the question about their call.
     this.seen.add(theirs.invitationId);
     const mayJoin = await theirs.begin();
-    // The call may have ended for another one that they have accepted meanwhile.
+    // They may have accepted another invitation meanwhile, and ended the call for that.
     if (mayJoin && !JoinUnderWay.isOn(this.visit)) await this.tell(theirs);
     else this.seen.delete(theirs.invitationId);
   }
@@ -159,8 +159,8 @@ export class InvitationWatch {
   }
 
   /**
-   * Nothing is pending any more, so the colleague may have read that they come. Whoever speaks is left to finish, and
-   * whoever hears a call for help stays with it.
+   * The server lists no invitation any more, so it may have taken the "Join" that got no answer: that is sent again. It
+   * waits while the person speaks or hears a call for help.
    */
   private async goOnWithTheirJoin(): Promise<void> {
     const { unanswered } = this;
@@ -181,7 +181,7 @@ export class InvitationWatch {
       await notices.takeDown(this.store);
       return this.goOnWithTheirJoin();
     }
-    // A page has left a "Join" since this was asked: the next look, which is due, knows more.
+    // Since this was asked, a page has closed with a "Join" that got no answer. The next look, which is due, sees to it.
     if (this.unanswered !== unanswered) return;
     this.unanswered = null;
     const id = invite.invitationId;
@@ -193,7 +193,7 @@ export class InvitationWatch {
       if (this.shown) {
         // Its notification was pressed, and its page is there already.
         if (this.shown.invitationId === id) this.seen.add(id);
-        // By asking again, they have ended the one on the page.
+        // The same colleague asks again, which ends the invitation on the page.
         else if (ChannelInvite.whoAsks(this.shown) === ChannelInvite.whoAsks(invite)) this.askedAgain.next();
         return;
       }
@@ -201,20 +201,20 @@ export class InvitationWatch {
       if (turn === 'now' && !isOneOfMany) void this.open(invite);
       else this.showTheCard(invite, isOneOfMany);
     } else if (this.noticed?.invitationId !== id) {
-      // Also where it can't be shown: each further try would chime again.
+      // First, since showing it may fail, and each further try would chime again.
       this.noticed = invite;
       await notices.show(invite, this.store);
     }
   }
 
   /**
-   * Once it has gone, it stays away until the page may open: it covers the channel's name. Where no page will follow,
-   * there has to be time to reach it. But whoever asks on and on holds up no colleague's line.
+   * Shown once, since it covers the channel's name: the page opens later. For whoever asks again and again no page
+   * follows, so their card stays longer, but makes way for everybody else's.
    */
   private showTheCard(invite: ChannelInvite, isOneOfMany: boolean): void {
     const { invitationId, inviterName, channelName, channelId } = invite;
     if (this.hadACard === invitationId) return;
-    // Another one is news, however soon it comes.
+    // So that a card for another invitation is no repeat of the last one.
     this.takeTheCardBack();
     this.hadACard = invitationId;
     const cameAt = Date.now();
@@ -238,7 +238,7 @@ export class InvitationWatch {
     });
   }
 
-  /** The card may have waited for them. */
+  /** The card may have stood for a while, so the invitation has less time left, or none. */
   private openFromItsCard(invite: ChannelInvite, cameAt: number): void {
     const expiresIn = invite.expiresIn - Math.round(ago(cameAt) / 1000);
     if (expiresIn > 0) void this.open({ ...invite, expiresIn });
@@ -282,7 +282,7 @@ export class InvitationWatch {
 
 const isOnScreen = () => appLifecycle.value === 'resumed';
 
-/** Not those who do already: whoever opens an invitation beside their SOS wants to see it. */
+/** Tells of new calls for help only: whoever opens an invitation during an SOS wants to see it. */
 function anotherCallsForHelp(): Observable<unknown> {
   const { sosCalls } = getIt.get(SocketBloc);
   const known = new Set(sosCalls.value.map(({ socketId }) => socketId));

@@ -20,10 +20,10 @@ export class TheirJoin {
   pressedAt = 0;
   readonly invitationId: number;
   private readonly visit: AccountVisit;
-  /** As they read it. */
+  /** The channel's name, as they have read it. */
   private readonly channel: string;
   private channelId: string;
-  /** Once they have agreed to that. Of any later call they are asked on their way to the channel. */
+  /** Ends the call that they are in, once they have agreed. About a later call they are asked on the way to the channel. */
   private endTheCall: (() => void) | null = null;
   private choices = 0;
 
@@ -39,7 +39,7 @@ export class TheirJoin {
     return this.choices !== getIt.get(SocketBloc).choices;
   }
 
-  /** With each press. False where they stay: then nobody is told that they come. */
+  /** Called with each press of "Join". False if they stay where they are: then the server is not told that they come. */
   async begin(): Promise<boolean> {
     if (anSosKeepsThemHere() || isTheWayInClosed(prefs())) return false;
     this.choices = getIt.get(SocketBloc).choices;

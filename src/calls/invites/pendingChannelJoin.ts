@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs';
 
 export interface ChannelJoin {
-  /** The channel's. */
+  /** The channel's id. */
   readonly id: string;
-  /** They have agreed to that. It goes on until the channel is found. */
+  /** Ends the call that they are in, as they have agreed, once the channel is found. */
   readonly endTheCall?: (() => void) | null;
 }
 

@@ -57,7 +57,7 @@ function useStandsOverTheLock(isAsked: boolean): void {
   }, [isAsked]);
 }
 
-/** The call's bar is under the panel, and a call must be there to be ended. */
+/** The panel covers the call's bar, so the call's page opens: they must be able to hang up. */
 function useTheWayBackToTheCall(isLocked: boolean): void {
   const hasNoPage = useValue(LockSafeSurfaces.depth) === 0;
   const isInACall = useValue(OngoingCall.instance.current) !== null;

@@ -30,7 +30,7 @@ export class CallLinkWatch {
     watching.add(client.voiceWay.subscribe((way) => this.voiceWay.next(way)));
     watching.add(client.voiceArrived.subscribe(() => this.theirVoiceIsHere.next(true)));
     watching.add(interval(readsEvery).subscribe(() => quietly(() => this.read(client, watching))));
-    // Without this it would leave like a talk channel, and take the call's sound with it.
+    // Otherwise the client would leave as it does a talk channel, and take the call's sound with it.
     client.onRejoinRefused = () => watching.closed || this.change({ state: 'failed' });
   }
 
@@ -59,7 +59,7 @@ export class CallLinkWatch {
     const reading = await client.readLink();
     if (watching.closed) return;
     this.reading.next(reading);
-    // Where there is no connection, nothing speaks against it either.
+    // Without a connection there are no bad readings, and it would pass for a good one.
     if (this.lostAt === null) {
       this.change({ quality: callQualityFrom(reading, client.callQualityMetricsSnapshot()) });
     }

@@ -528,7 +528,7 @@ describe('talking', () => {
     expect(asked().slice(3)).toEqual(['ptt-start-sos']);
     await pass();
     expect(isOpen()).toBe(true);
-    // Beside their open microphone, and they may be hiding.
+    // Not again: it would go out over their open microphone, and they may be hiding.
     expect(playAlert).toHaveBeenCalledOnce();
     bloc.userSosEnd();
     await pass();

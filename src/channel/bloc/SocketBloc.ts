@@ -26,7 +26,7 @@ import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
 import { type PressEnd, type PressedOn, TalkPresses } from './TalkPresses.ts';
 
-/** One that takes longer to say that they want to leave is still heard, but keeps nobody off their channel meanwhile. */
+/** For the phone's word whether they want to leave. A later one still counts, but keeps nobody off their channel meanwhile. */
 const waitsForThePhone = 5_000;
 
 /** The service must have noticed that the old connection is gone. */
@@ -38,7 +38,7 @@ export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
 /** On the way to a channel, on it, and off it again. */
 export type SocketState =
   | { kind: 'SocketInitial' | 'SocketReconnecting' }
-  /** They set out, or the app does with them. */
+  /** `isTheirWish`: they have chosen the channel. Otherwise the app takes them there. */
   | { kind: 'SocketConnecting'; isTheirWish: boolean }
   | { kind: 'SocketJoining'; displayName: string }
   /** `joined` is false as long as a session that the phone has kept is being taken up. */
@@ -64,7 +64,7 @@ export class SocketBloc {
   /** Goes up with everything that the person wants anew. What was under way before comes to nothing. */
   private wish = 0;
   private restoring: Promise<void> | null = null;
-  /** What may yet bring them onto a channel. */
+  /** How many attempts are under way that may bring them onto a channel. */
   private settingOut = 0;
   private isLeaving = false;
 
@@ -190,14 +190,14 @@ export class SocketBloc {
     };
     arrive().catch((error) => {
       if (!isWanted()) return;
-      // For whoever is led or calls for help, the search alone decides that it is in vain.
+      // Whoever is led there or calls for help isn't told of one failure: the search alone decides that it is in vain.
       const mustGetThere = !isTheirWish || OwnSos.isUnderWay(this.ownSos.value);
       if (mustGetThere || (leavesAnother && isPassing(error))) this.lookForTheChannel();
       else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
     });
   }
 
-  /** The chosen one, as after a break: until the person is there, leaves, or is refused for good. */
+  /** Tries to join the chosen one, as after a break, until the person is there, leaves, or is refused for good. */
   lookForTheChannel(): void {
     this.wish += 1;
     const room = this.stored('active_channel_id');
@@ -267,7 +267,7 @@ export class SocketBloc {
     void this.session.ensureChannelSession();
   }
 
-  /** On the phone's, which is all that somebody reads with their phone locked. */
+  /** Brings the phone's notice up to date: it is all that somebody reads with their phone locked. */
   showOnTheNotice(): void {
     if (this.channelLink.value === 'notOnAChannel') return;
     PttSessionServiceController.instance.updateStatus(this.noticeLine, this.channelName);
@@ -355,7 +355,7 @@ export class SocketBloc {
     const phone = PttSessionServiceController.instance;
     if (this.mayComeOntoAChannel) return;
     this.session.sos.noChannelComes();
-    // It would go on catching the talk keys.
+    // The phone's service would go on catching the talk keys.
     if (phone.runs.value) void phone.stopSession();
   }
 

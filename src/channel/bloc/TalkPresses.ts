@@ -55,7 +55,7 @@ const endsItWithin = 3_000;
 /** Whoever talks at the screen reads it there, or has it read to them by then. */
 const isReadWithin = 1_500;
 
-/** Whosever floor it is. */
+/** These end this person's talk also where they tell of somebody else's floor. */
 const endsAnyTalk: readonly PttFloorStatus[] = ['busy', 'denied', 'timeout', 'reconnecting'];
 
 /**
@@ -76,11 +76,11 @@ export class TalkPresses {
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private press: Press | null = null;
-  /** While a talk is ended because one has gone, still with that one. */
+  /** Brought up to date last: while a talk ends because its headset has gone, that one is still listed. */
   private headsets: Headsets = new Map();
-  /** Their last talk, if they have not ended it, and when they were told so. */
+  /** Set when their last talk was ended by something else, with the time when they heard of that. */
   private endedByItself: { toldAt: number | null } | null = null;
-  /** Nothing is to be said of it any more. */
+  /** Cancels what is still to be said of the last talk. */
   private readonly lastIsForgotten = new Subject<void>();
   private lastCue = 0;
 
@@ -103,21 +103,21 @@ export class TalkPresses {
     return this.press?.on === 'headset' && !this.press.isToggled;
   }
 
-  /** A press that nothing holds is now meant to end the talk, not to begin one: nobody takes back what they don't know. */
+  /** Their talk has ended, and they may not know yet: a tap is now meant to end it, not to begin another. */
   get hasJustEndedByItself(): boolean {
     if (this.isOn || !this.endedByItself) return false;
     const { toldAt } = this.endedByItself;
     return toldAt === null || ago(toldAt) < endsItWithin;
   }
 
-  /** In answer to such a press. The next one talks. */
+  /** The answer to such a tap. The next one begins a talk. */
   sayItHasEnded(): void {
     this.endedByItself = null;
     void this.playWhenTheHeadsetCanHear('release');
   }
 
   start(source: PttInputSource, on: PressedOn = source === 'ui' ? 'screen' : 'key', isToggled = false): void {
-    // A press would only end in closing the microphone.
+    // Their SOS has the microphone, and the end of a press would close it.
     if (this.session.sos.takesTheMicrophone) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
@@ -192,7 +192,7 @@ export class TalkPresses {
     const { status, local } = floor;
     if (!press) return;
     const refusal = whyNot(floor, before, press);
-    // The screen tells it otherwise, and nothing is said into a call for help.
+    // The screen shows the reason, and nothing is read aloud into a call for help.
     const why = press.on === 'screen' || isSosOnTheAir() ? null : refusal;
     // Before its own grant, a press may yet cut in on whoever speaks.
     const isTakenOver = status === 'granted' && press.talk !== 'asked';
@@ -211,7 +211,7 @@ export class TalkPresses {
   /** Nothing is said of a channel to somebody who is on none. */
   private refuse(source: PttInputSource, room: string): void {
     if (source === 'ui') {
-      // The button shows the press already, where what is in its way has only just begun.
+      // Where the obstacle is new, the button may show a press already: this ends it.
       this.howItEnded = 'ptt.mayNotTalkNow';
       this.over.next({});
     } else if (room && isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
@@ -223,7 +223,7 @@ export class TalkPresses {
     this.lastIsForgotten.next();
   }
 
-  /** `why`: it did so by itself, and they are told. */
+  /** `why` is given where they have not ended it themselves: they are told. */
   private talkEnded({ on }: Press, why: TextKey | null): void {
     void this.playWhenTheHeadsetCanHear('release');
     const end = { toldAt: null as number | null };
@@ -285,7 +285,7 @@ export class TalkPresses {
 
 const isSosOnTheAir = () => OnTheAir.instance.held().has('sos');
 
-/** No talk has ended that had not begun. One that was never answered may have been heard. */
+/** A press that was refused has been no talk. One that got no answer may have been heard, so it counts as one. */
 function endOf({ talk }: Press, { status }: PttFloorControlState): TextKey {
   const isRefused = status !== 'requesting' && status !== 'timeout';
   return talk === 'asked' && isRefused ? 'ptt.mayNotTalkNow' : 'ptt.talkHasEnded';

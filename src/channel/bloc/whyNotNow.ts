@@ -18,7 +18,7 @@ interface Somebody {
 }
 
 interface Reason {
-  /** Where it is about somebody else, about whom. */
+  /** Whether it is so now. Gives the other person where there is one. */
   readonly holds: (floor: Floor, session: Session) => Somebody | boolean | null;
   /** On the phone's notice. */
   readonly notice: AnyTextKey;

@@ -14,7 +14,7 @@ export function mayTalkHere(store: SharedPrefsStorageService): boolean {
   if (!joinedChannelId(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
     return false;
   const channel = joinedChannel(store);
-  // One that their list has lost by now is closed to them.
+  // A channel that is no longer on their list is closed to them.
   if (!channel) return !lastChannelList(store);
   return policy.decisionForChannel('webrtcPtt', channel.permissions).allowed;
 }

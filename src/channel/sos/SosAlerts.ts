@@ -53,7 +53,7 @@ export class SosAlerts extends StayPart {
     return this.ofColleagues.find((alert) => this.isLeftToMe(alert));
   }
 
-  /** Where the service tells no ids, it is ended under this one, and would pass for another call. */
+  /** Notes the id under which a call without one is being ended: it would pass for another call. */
   isEndedAs(requestId: string, alert: SosAlert): void {
     if (this.lastOfMine === alert) this.lastOfMine = { ...alert, requestId };
   }
@@ -65,12 +65,15 @@ export class SosAlerts extends StayPart {
     return !isOn && (shown !== requestId || this.onMyOtherDevices.length > 0);
   }
 
-  /** What the service may take any end for. Without one, whoever is here may tell it of theirs at any moment. */
+  /**
+   * This person's call that some services end, whichever of their ends they are told. Without one, another device here may
+   * tell of its own at any moment.
+   */
   get runningOfMine(): SosAlert | null {
     return this.lastOfMine ?? this.onMyOtherDevices.findLast((one) => this.isHere(one)) ?? null;
   }
 
-  /** As the others see it; null once it is over. */
+  /** Puts this device's call on the list, as the others see it, or takes it off with null. */
   listOwn(requestId: string | null): void {
     const { line, state, stay, fromHere, ofColleagues: others } = this;
     if (requestId) {
@@ -103,7 +106,7 @@ export class SosAlerts extends StayPart {
       this.lastOfMine = alert;
       if (session.sos.endsAgain(alert)) return;
     }
-    // For somebody who came: nobody else is silenced by it.
+    // One that is told again, for somebody who came, silences nobody.
     const isKnown = known?.requestId === alert.requestId;
     const isNoNews = isKnown && this.isCertain(known);
     this.takeNewPlace(told, { isRepeated: isKnown && !isNoNews });
@@ -126,7 +129,7 @@ export class SosAlerts extends StayPart {
     const { sos } = this.session;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
     const meant = { ...this.whoHas(told), requestId: call.requestId };
-    // Told late, it is not the end of the next one.
+    // A late end is not that of the caller's next call.
     const isAnother = ({ requestId }: SosAlert) =>
       !!requestId && !!call.requestId && requestId !== call.requestId;
     // Since a break, their caller may have another connection than the one that is known here.
@@ -176,12 +179,12 @@ export class SosAlerts extends StayPart {
     this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
   }
 
-  /** With another device of this person's, whose call is told again before any end is. */
+  /** If it is another device of this person's, its call is told again before any end is. */
   somebodyCame(member: Person): void {
     if (isTheSamePerson(member, this.me)) this.session.sos.ends.wait();
   }
 
-  /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
+  /** Takes off the calls whose callers haven't come back after a break. No end was heard, so the person is told. */
   private dropTheLost(): void {
     const { isConnected } = this.line;
     const { participants, currentFloorState } = this.state;
@@ -191,7 +194,7 @@ export class SosAlerts extends StayPart {
       // By whatever connection.
       const isThere = this.isHere(alert) || participants.some((one) => isTheSamePerson(one, alert));
       if (isThere || this.isCertain(alert)) continue;
-      // An end that waits for this one's would wait for ever if they could not end both.
+      // An end that is owed here waits for this one's, so it stays where they can end it.
       if (this.session.sos.ends.areOwedHere && this.isLeftToMe(alert)) continue;
       this.takeOff((one) => one === alert);
       this.stay.events.callerLost.next(alert);

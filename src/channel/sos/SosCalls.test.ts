@@ -62,7 +62,7 @@ describe('an own call for help', () => {
     const { sos, service, session, alerts, isOpen, told, stands, asked } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
-    // A slow service, which has been asked again by then.
+    // The service is slow, so it has been asked again before its "no" comes.
     await pass(8);
     service.held[0]?.({ ok: false, reason_code: 'sos_not_allowed' });
     await pass();
@@ -710,7 +710,7 @@ describe('an own call for help', () => {
     await sos.endTheOneElsewhere();
     expect(service.all('ptt-end-sos')[1]).toMatchObject({ request_id: 'sos-9' });
 
-    // There, they send it again.
+    // Their phone comes back, and sends its call again.
     service.tell('ptt-end-sos', phone);
     const phoneAgain = { ...phone, socket_id: 'phone again' };
     service.tell('new-participant-joined', { ...phoneAgain, account_id: 7 });
@@ -820,7 +820,7 @@ describe('what the service says to a call for help', () => {
     ['nothing', silence, 'live', 'live'],
     ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
     ['no in a word of its own', { ok: false, status: 'not_allowed' }, 'notSent', 'stopped'],
-    // Another's may be meant, unless it was asked for before.
+    // That may be somebody else's, unless this one was asked for before.
     ['that one is on', { ok: false, error: 'sos_already_active' }, 'notSent', 'live'],
     ['it by a reason', { status: 'denied', reason_code: 'already_active' }, 'notSent', 'live'],
   ])(

@@ -24,27 +24,27 @@ const seconds = 1000;
 const takesLong = 15 * seconds;
 /** An answer that comes later still counts. */
 const answersWithin = 5 * seconds;
-/** Whoever has cut in on a talk with a call for help has told the channel of it. */
+/** By then the channel has heard of a call for help that has ended the talk. */
 const whyATalkHasEndedIsToldWithin = 0.5 * seconds;
 const silencedFor = 2 * seconds;
 /** Where another call takes the place of this one, the service tells that together with its end. */
 const anotherIsToldWithin = 0.2 * seconds;
 /** Whoever ends it twice within that time means it. */
 const isEndedAgainWithin = 60 * seconds;
-/** Whoever comes with another device of theirs hears of it before they tell of any end. */
+/** Another device of the caller that has just come hears of this call before it tells the end of its own. */
 const remindsAgainAfter = 1.5 * seconds;
 /** In a row. Each breaks the line, and where they change nothing, the service means it. */
 const mostAdmissions = 3;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
 
-/** Again and again, as long as the service has said neither yes nor no. */
+/** The request to the service, repeated until that says yes or no. */
 interface Asking {
   readonly request: SosRequest;
   readonly timer: ReturnType<typeof setInterval>;
-  /** Once it has, what comes after it over the same connection must not cut off whoever answers the caller. */
+  /** Only the first request interrupts whoever speaks: a repeated one would cut off somebody who answers the caller. */
   hasYetToCutIn: boolean;
-  /** Who has talked ever since before it, by their connection: the service hasn't heard of it, and they answer nobody. */
+  /** The connection of whoever has talked since before the first request. They answer nobody, so they are interrupted. */
   talksOn: string | null;
   /** Somebody came meanwhile, whom the service may not have told. */
   hasNewcomers: boolean;
@@ -69,7 +69,7 @@ export class SosCalls extends SessionPart {
   private standsSoSince = 0;
   /** When somebody else ended it, who may have meant another one. */
   private doubtedAt = -Infinity;
-  /** Those that an answer asked for, since the last one that didn't. */
+  /** How many answers in a row have asked for a new admission. */
   private admissions = 0;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
@@ -82,7 +82,7 @@ export class SosCalls extends SessionPart {
       // A service that goes on to silence this person is not asked without a pause.
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? silencedFor : 0);
     });
-    // Where the floor decides who is heard, the one who spoke had taken it from them.
+    // Where only the holder of the floor is heard, whoever has just spoken had taken it from the caller.
     releasePtt.pipe(delay(whyATalkHasEndedIsToldWithin)).subscribe(() => void this.remindTheChannel());
   }
 
@@ -96,7 +96,7 @@ export class SosCalls extends SessionPart {
     return OwnSos.isOut(this.sos) && this.stay.microphone.wantsToBeHeard;
   }
 
-  /** The same, or it is about to be opened. Whoever waits for that in vain can still press to talk. */
+  /** The microphone is open for it, or about to be. Whoever waits for that in vain can still press to talk. */
   get takesTheMicrophone(): boolean {
     return (this.asking !== null && this.sos.kind !== 'waiting') || this.isOnTheAir;
   }
@@ -219,11 +219,11 @@ export class SosCalls extends SessionPart {
     const { line, state, session } = this;
     const { roomName } = line;
     if (!this.isOn || !line.isConnected || !state.currentRoom || !roomName) return;
+    // After the first request in this channel, only the service decides.
     if (this.room !== roomName) {
       const refusal = sosRefusal(session.store);
       if (refusal) return this.failed('refused', refusal);
     }
-    // Later the service decides.
     const earlier = this.request;
     const request = this.requestIn(roomName);
     const isAskedAgain = request === earlier;
@@ -231,7 +231,7 @@ export class SosCalls extends SessionPart {
     const talksOn = speakerOn(state.currentFloorState);
     this.interruptTheTalk();
     const timer = setInterval(() => {
-      // Only its answer got lost where the service has told the whole channel.
+      // The service has told the whole channel of it, so only its answer was lost.
       const isTold = !OwnSos.isOut(this.sos) && this.leftBehind?.requestId === request.requestId;
       if (isTold) return this.answered(true, request, true);
       if (this.mayAskAgain) void this.askFor(asking, true);
@@ -242,7 +242,7 @@ export class SosCalls extends SessionPart {
     if (this.asking === asking) await this.askFor(asking, isAskedAgain);
   }
 
-  /** It belongs to one channel. In another, and once the service has ended it, it is another call. */
+  /** A call belongs to one channel: in another one, or after its end, it begins anew under another id. */
   private requestIn(room: string): SosRequest {
     const earlier = this.request;
     if (earlier?.room === room && !this.ends.over.has(earlier.requestId)) return earlier;
@@ -301,7 +301,7 @@ export class SosCalls extends SessionPart {
     const { rebuilding } = this.stay;
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer, { isAskedAgain });
-    // They ask again when they are back.
+    // They ask again over the new connection.
     if (this.getsAnAdmission(trouble)) return;
     if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
     else if (!trouble && call.status === 'granted') {
@@ -313,7 +313,7 @@ export class SosCalls extends SessionPart {
     }
   }
 
-  /** The same connection would bring the same answer. False where no other admission helps. */
+  /** Connects anew with another admission, or gives false where that would not change the answer. */
   getsAnAdmission(trouble: SosTrouble | null): boolean {
     const mayHelp = trouble === 'needsAnAdmission' && this.admissions < mostAdmissions;
     if (mayHelp) void this.stay.rebuilding.rebuildAfterAdmissionMismatch();
@@ -338,7 +338,7 @@ export class SosCalls extends SessionPart {
   private failed(
     event: 'refused' | 'noChannelComes',
     { why, reasonCode, notice = why, mayTalk }: SosRefusal,
-    /** Nobody may have its alert, so that nothing would have to be taken back. */
+    /** It is certain that nobody has its alert, so there is nothing to take back. */
     { leavesNothing = false } = {},
   ): void {
     const { request, line, stay, session } = this;
@@ -354,14 +354,14 @@ export class SosCalls extends SessionPart {
     this.reports.refused(reasonCode, { wasAsked });
   }
 
-  /** Some services tell whoever comes only what happens from then on. */
+  /** Some services don't tell newcomers of what runs already. */
   tellNewcomers(): void {
     if (this.asking) this.asking.hasNewcomers = true;
     void this.remindTheChannel();
     this.ends.tellAgain();
   }
 
-  /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
+  /** Without interrupting anybody. Not from a caller who has given way to another: that one might give way to it, too. */
   private async remindTheChannel(): Promise<void> {
     const { request, session } = this;
     if (this.sos.kind !== 'live' || !request) return;
@@ -384,7 +384,7 @@ export class SosCalls extends SessionPart {
 
   private get mayAskAgain(): boolean {
     const { sos, state, stay } = this;
-    // Who presses to talk meanwhile says it themselves.
+    // Not while they press to talk: then they say it themselves.
     if (!OwnSos.isOut(sos)) return !stay.microphone.wantsToBeHeard;
     // Two callers who took the floor from each other would both be heard in pieces.
     const { currentFloorState: floor } = state;
@@ -411,7 +411,7 @@ export class SosCalls extends SessionPart {
     await this.ends.end(request);
   }
 
-  /** The service may show one as theirs that this device knows nothing of. */
+  /** A call that the service shows for this connection, though this device knows nothing of it. */
   private get leftBehind(): SosRequest | null {
     const alert = this.state.activeSos.find(({ socketId }) => socketId === this.line.socketId);
     return alert ? this.requestBehind(alert) : null;
@@ -436,13 +436,12 @@ export class SosCalls extends SessionPart {
   }
 
   /**
-   * By somebody else. What stood for it before a break ends without it. Some services know one call a person, and take the
-   * end of an earlier one for it, from another device or late from here. So it is told again, and whoever meant it ends it
-   * once more.
+   * Somebody else has ended it. Some services know one call a person, and take the end of an earlier one for it, from
+   * another device or late from here. So it is told again, and whoever meant it ends it once more.
    */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
     const { request } = this;
-    // Where the service doesn't say which, what is only asked for can't have been meant.
+    // Without an id, a call that was only asked for can't have been meant.
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === request?.requestId;
     if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
     const now = performance.now();
@@ -509,7 +508,7 @@ export class SosCalls extends SessionPart {
     }
     if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
     if (scopeId === null) return;
-    // Under a countdown lies only what has stopped.
+    // During a countdown, an earlier call can only be one that has stopped.
     const stands: OwnSos | null = isCounting && request ? { kind: 'stopped' } : UnfinishedSos.standsOf(sos);
     const kept = UnfinishedSos.keep(store, scopeId, { stands, request, over: [...this.ends.over.values()] });
     void kept.then((isKept) => {

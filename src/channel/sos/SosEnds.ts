@@ -25,7 +25,7 @@ export class SosEnds extends SessionPart {
   private readonly reports = new SosReports(this.session);
   /** The ids of those whose end is to be told, or told again. */
   private readonly due = new Set<string>();
-  /** Those of which that was told just now for the first time. */
+  /** Calls that were told as running again, and whose end was told once more a moment ago. */
   private readonly endedAgain = new Map<string, EndedSos>();
   /** The ids of those whose end the service is being told. */
   private readonly underWay = new Set<string>();
@@ -36,7 +36,7 @@ export class SosEnds extends SessionPart {
     return this.owed.length > 0;
   }
 
-  /** That of one from another channel waits until they are back there, which may be never. */
+  /** An end in this channel. One in another waits until they are back there, which may be never. */
   get areOwedHere(): boolean {
     return this.owed.some((request) => this.canTell(request));
   }
@@ -45,7 +45,7 @@ export class SosEnds extends SessionPart {
     return [...this.over.values()].filter(({ heardAt }) => heardAt === null);
   }
 
-  /** By this person, who is not made to wait. */
+  /** This person ends it, and is not made to wait. */
   async end(request: SosRequest): Promise<void> {
     const ended = { ...request, heardAt: null };
     this.keep(ended);
@@ -55,7 +55,7 @@ export class SosEnds extends SessionPart {
     if (request.wasOut) await this.reports.report('end', request, this.outcomeOf(answer));
   }
 
-  /** By the service, or by somebody else over it. */
+  /** The service has ended it, or somebody else through it. */
   wasEnded(request: SosRequest): void {
     this.keep({ ...request, heardAt: Date.now() });
   }
@@ -106,7 +106,7 @@ export class SosEnds extends SessionPart {
     this.timer = setTimeout(() => this.tellWhatIsDue(), allAreToldWithin);
   }
 
-  /** On another device. Where the service has taken an end from here for that one's, nobody has heard of the one meant. */
+  /** A call on another device has ended. The service may have taken an end from here for that: this one is told again. */
   anotherHasEnded(requestId: string | null): void {
     if (!this.over.has(requestId ?? '')) for (const id of this.underWay) this.due.add(id);
     this.wait();
@@ -133,7 +133,7 @@ export class SosEnds extends SessionPart {
   /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */
   private mayTell(request: SosRequest): boolean {
     const { runningOfMine: last } = this.stay.alerts;
-    // Where the service tells no ids, one from here is no other.
+    // Without ids, a call over this connection is no other.
     const isAnother =
       last && (last.requestId ? !this.over.has(last.requestId) : !this.line.isOwnSocket(last.socketId));
     const { isOn, room, requestId = '' } = this.session.sos;

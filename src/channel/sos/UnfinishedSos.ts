@@ -25,7 +25,7 @@ export interface UnfinishedSos {
   readonly over: readonly EndedSos[];
 }
 
-/** Whose end the service heard earlier is not told again by a new page: another device of theirs may call by now. */
+/** An end that the service heard longer ago is not told again by a new page: another device of theirs may call by now. */
 const isTakenUpFor = 10 * 60_000;
 
 type Store = SharedPrefsStorageService;

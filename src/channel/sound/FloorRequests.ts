@@ -247,7 +247,7 @@ export class FloorRequests extends StayPart {
     if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
   }
 
-  /** It was taken from whoever spoke until then, which nobody else tells. */
+  /** The late grant took the floor from whoever spoke, and nobody else tells that it is free again. */
   private grantedTooLate(request: FloorRequest, answer: unknown): void {
     void this.giveBack(request);
     const { currentFloorState: floor } = this.state;

@@ -19,7 +19,7 @@ const soonAgain = 10_000;
 export class RemoteSpeakers extends StayPart {
   /** The voices that are being fetched. A fetch that finds another mark than its own is not wanted any more. */
   private readonly fetching = new Map<string, symbol>();
-  /** Those that are heard no more. */
+  /** Voices that are heard no more, but not closed yet: see `rest`. */
   private resting: readonly Consumer[] = [];
   /** When each connection's latest voice came, and how many have come in a row, each soon after the one before. */
   private readonly newVoices = new Map<string, { readonly count: number; readonly at: number }>();
@@ -88,7 +88,7 @@ export class RemoteSpeakers extends StayPart {
   }
 
   /**
-   * Once closed, it leaves an empty place in the session's description, and the browser makes objects for each of those
+   * A closed consumer leaves an empty place in the session's description, and the browser makes objects for each of those
    * whenever a voice comes or goes. To clear away thousands of them holds up the page for seconds. So it is closed when
    * the next one takes its place.
    */
@@ -153,7 +153,7 @@ export class RemoteSpeakers extends StayPart {
       guardrails.recordMediaFailure(operation);
       const { wantedRoom: room } = this.state;
       const closing = requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
-      // It names the voice, not the attempt: overtaken by the next one, it would close that.
+      // It names the voice, not the attempt: arriving late, it would close the next one.
       if (answer) await closing;
     }
   }

@@ -20,7 +20,7 @@ import { shrinkAndSend } from './shrinkAndSend.ts';
 export interface PicturesLanded {
   readonly send: SendOnItsWay;
   readonly allArrived: boolean;
-  /** The card stands in for the messages until they are shown. */
+  /** Keeps the send's card until the messages are shown: it stands in for them. */
   readonly waitFor: (shown: Promise<unknown>) => void;
 }
 
@@ -44,7 +44,7 @@ export class PicturesInFlight {
   private readonly unfinished: Unfinished;
   private readonly chat: CustomerChatService;
   private readonly lastSends = new Map<string, Promise<unknown>>();
-  /** In each conversation. Nobody loads one that was left. */
+  /** The id of each conversation's latest picture. One that was left isn't loaded any more. */
   private readonly lastArrived = new Map<string, number>();
   private sends = 0;
 

@@ -33,9 +33,9 @@ export function sendTheirCard(thread: ChatThread, { userId, displayName }: PeerC
 export function sendThePlace(thread: ChatThread, { isPicked, ...place }: PlaceToSend): Promise<void> {
   const kind = place.forSeconds > 0 ? 'live_location' : 'location';
   const outgoing = { ...place, kind, body: locationWire(place) } as const;
-  // The device finds itself somewhere else at each try. One that is followed is the same all the same.
+  // The position differs a little at each try. So a second try is known by what is meant, and goes under the same key.
   if (kind === 'live_location') return send(thread, outgoing, `for ${place.forSeconds} seconds`);
-  // Nobody hits a point on the map twice.
+  // A picked point is always a new one: nobody hits the same twice.
   if (isPicked) return send(thread, outgoing, 'a point', 0);
   // After a minute they may have gone on.
   return send(thread, outgoing, 'where they are', minute);

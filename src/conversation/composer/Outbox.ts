@@ -38,7 +38,7 @@ export interface TextOnItsWay {
   isOneOfSeveral: boolean;
   /** It waits for the network. */
   isHeld: boolean;
-  /** The server may have something under its key. */
+  /** An earlier try may have reached the server. */
   mayHaveArrived: boolean;
 }
 
@@ -97,11 +97,11 @@ export class Outbox {
   /** Those whose turn is yet to come. */
   private queue: readonly TextOnItsWay[] = [];
   private sentAt = Number.NEGATIVE_INFINITY;
-  /** What was written by then leaves nobody time to read. */
+  /** What was written by then goes without the pause for reading. */
   private readonly hurriesUpTo = new BehaviorSubject(0);
   /** The server has asked for a pause, and gets it. */
   private readonly isPutOff = new BehaviorSubject(false);
-  /** What the server failed over last: a typed text, a prepared one, or both. */
+  /** The last typed text and the last prepared one that failed, and may have arrived all the same. */
   private inDoubt: readonly UnsentText[] = [];
   /** The refused texts that were last put in front of the draft. */
   private returned = '';
@@ -134,15 +134,15 @@ export class Outbox {
     this.queue = [...this.queue, unsent];
     // Before its first try: a bad connection can take a long time to fail.
     this.keepWhatWaits();
-    // With it, or a page that closes now would offer the same words as a draft.
+    // Together with the draft, or a page that closes now would offer the same words there.
     ChatDrafts.of(this.visit).saveNow();
     this.turn = this.turn.then(() => this.takeTurn(written.clientKey));
     return this.turn;
   }
 
   /**
-   * Nobody gets time to read before it, and it goes as one message: there may be no time for another one. Done when it
-   * has gone, or has to wait for the network or the server.
+   * Sends the queue without pauses and as one message: there may be no time for another one. Done when it has gone, or has
+   * to wait for the network or the server.
    */
   async sendWhatWaits(): Promise<void> {
     // In private nobody is left time to read, and each goes as it was written.
@@ -195,7 +195,7 @@ export class Outbox {
     return unsent;
   }
 
-  /** Nothing happens where it has gone already, with what was written before it. */
+  /** Does nothing for a text that has gone already, in one message with earlier ones. */
   private async takeTurn(clientKey: string): Promise<void> {
     const waits = () => this.queue.find(({ written }) => written.clientKey === clientKey);
     await this.leaveTimeToRead(waits());
@@ -221,8 +221,8 @@ export class Outbox {
   }
 
   /**
-   * It goes without those that are stored with it. Under a new key: should the page end before this is stored, the server
-   * would take what comes again under the old one for arrived, and the others were lost.
+   * The text goes alone, though it is stored as one message with others. So it gets a new key: should the page end before
+   * this is stored, the server would take that message for one that has arrived, and the others were lost.
    */
   private keepApart(unsent: TextOnItsWay): void {
     void this.store.drop(unsent.written);

@@ -375,7 +375,7 @@ describe('a text', () => {
       await vi.advanceTimersByTimeAsync(0);
       const keys = () => server.to('/chat/send').map(({ body }) => `${body.client_key} ${body.body}`);
       const [underWay, ...sent] = keys();
-      // Once more, or a slow server would take the rest before it.
+      // The first line is sent once more, or a slow server would take the rest before it.
       expect(sent).toEqual([underWay, expect.stringContaining(asOne)]);
       await leave('switched');
       answer = () => undefined;
@@ -524,7 +524,7 @@ describe('a text', () => {
 
   it.each([
     [refused, 'That message was not sent. Try again.', 0],
-    // With what is being typed, it would be a new text.
+    // Not "try again": together with what is being typed, it would be a new text.
     [{ status: 503 }, 'The server has not said whether that worked. Look again in a moment.', 0],
     [refusal(429, 'slow', { retry_after: 30 }), 'Sending too quickly. Wait a moment and try again.', 30],
     [refusal(403, 'customer_chat_restricted'), expect.stringContaining('your warning is in force'), 0],

@@ -205,7 +205,7 @@ export class Writing {
     AppNotifications.instance.warning(this.whyTheyCannotWrite());
   }
 
-  /** Also while old messages are shown, or none. */
+  /** The newest message that was ever listed here, also while old ones or none are shown. */
   get newestListed(): number {
     const { visit, inputs, state, loading } = this.thread;
     const listed = state.value.messages.at(-1)?.id ?? 0;
@@ -243,7 +243,7 @@ export class Writing {
     if (!this.state.value.edit) ChatDrafts.of(visit).write(inputs.conversation, this.text.value, reply);
   }
 
-  /** As soon as that message is listed, and as it is by now: its words may have been changed or taken back. */
+  /** Shows what the draft answers once that is listed, and as it is by now: it may have been changed or taken back. */
   private answerWhatTheDraftDoes(): void {
     const { visit, inputs, state } = this.thread;
     const { reply, edit } = this.state.value;
@@ -260,7 +260,7 @@ export class Writing {
     this.answerWhatTheDraftDoes();
   }
 
-  /** On the page that covered this one, it may have been sent, or answer something else by now. */
+  /** The draft may have been sent on the page that covered this one, or answer something else by now. */
   private comeBackToTheDraft(): void {
     const { visit, inputs } = this.thread;
     const { conversation } = inputs;
@@ -272,7 +272,7 @@ export class Writing {
     if (reply && !edit && hasWords && reply.to.id !== answered?.id) {
       this.text.set(draft);
       this.update({ reply: null });
-      // Both have just written the older reply over it.
+      // These two changes have written the older reply into the draft.
       drafts.write(conversation, draft, answered);
     }
     this.showTheDraft();

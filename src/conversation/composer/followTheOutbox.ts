@@ -45,7 +45,7 @@ function show(thread: ChatThread, news: OutboxNews | EditNews): void {
       break;
     case 'editSettled':
       thread.update({ pendingEdits: new Map([...pendingEdits].filter(([id]) => id !== news.id)) });
-      // Loading them anew may take seconds.
+      // To load the messages anew may take seconds.
       if (news.saved !== null) showTheNewWords(thread, news.id, news.saved);
       void showWhatChanged(thread);
       break;

@@ -131,7 +131,7 @@ function areTheySure(where: string): Promise<boolean> {
 
 export async function send(call: Call): Promise<SentCall | null> {
   const { visit, conversation, tries } = call;
-  // Until the page comes on which they are heard, or they have read that nothing was sent.
+  // Keeps the app over a locked phone until the page comes on which they are heard, or they read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
   for (const key of ['help-asked', 'help-lacks', 'help-voice', 'help-waits']) toasts.takeBack(key);

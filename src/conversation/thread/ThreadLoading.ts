@@ -131,14 +131,14 @@ export class ThreadLoading {
   }
 
   private async load(number: number, isSeen: boolean): Promise<void> {
-    // Fetching old messages reads them, and the way back to the front loads them anyway.
+    // Fetching old messages marks them as read, and the way back to the front loads them anyway.
     if (this.thread.state.value.anchor !== null && !isSeen) return;
     const result = await this.fetch();
     if (this.thread.isClosed || result.kind === 'dropped') return;
     if (number !== this.loads) return this.lastLoad;
 
     if (result.kind === 'ok') this.show(result.value);
-    // What the server refused before still is.
+    // An earlier refusal still holds.
     else if (result.kind !== 'refused') this.fail(this.failure.value ?? 'unreachable');
     else if (result.why === 'menuClosed') this.fail('menuClosed');
     else if (result.why === 'forbidden') this.close();

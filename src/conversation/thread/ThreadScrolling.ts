@@ -40,7 +40,7 @@ export class ThreadScrolling {
     listening.add(
       fromEvent(list, 'scroll').subscribe(() => this.nowAtTheFoot(-list.scrollTop <= nearBottom)),
     );
-    // One that is drawn anew stands there, and has not scrolled.
+    // A list that is drawn anew stands at its foot, and no scroll event says so.
     this.nowAtTheFoot(true);
     const byHand = merge(...['wheel', 'touchmove'].map((type) => fromEvent(list, type, { passive: true })));
     listening.add(byHand.subscribe(() => (this.steering = null)));

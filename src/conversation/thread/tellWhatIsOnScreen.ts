@@ -12,7 +12,7 @@ import type { ChatThread } from './ChatThread.ts';
 
 /** While a conversation's latest messages are in view, however it was opened, nothing announces them. */
 export function tellWhatIsOnScreen(thread: ChatThread): Subscription {
-  // One may come to the front before the other has left it, and both may be of the same conversation.
+  // An object of its own: two threads of one conversation may overlap, and each takes back only what it has told.
   const conversation = { ...thread.inputs.conversation };
   const listsTheLatest = combineLatest([thread.inFront, thread.state]).pipe(
     map(([inFront, { anchor }]) => inFront && anchor === null && thread.inputs.mayRead),

@@ -241,7 +241,7 @@ export class SignInFlow {
     return true;
   }
 
-  /** Instead of the one that waits for approval. */
+  /** Another account can sign in, in place of the one that waits for approval. */
   giveUpWaiting(): void {
     this.close();
     this.forgetWhoItWas();
@@ -371,7 +371,7 @@ export class SignInFlow {
     return null;
   }
 
-  /** What the page says to it. Who only has to wait is shown that they wait. */
+  /** What the page says to a refusal. Whoever only has to wait for approval is shown that they wait. */
   private refuse(failure: Failure, otherwise?: TextKey): SignInNotice | null {
     if (!isWaiting(failure)) {
       const { passwordsFromWorkplace } = this.services.choice.ways.value;
@@ -429,7 +429,7 @@ export class SignInFlow {
     this.type({ email: '', password: '' });
   }
 
-  /** Those of the server in force, the one first that it has answered for last, be it that they have to wait. */
+  /** The accounts of the server in force. First the one for which it has answered last, be it with "wait". */
   private lastAnsweredFirst(): AccountProfileEntity[] {
     const serverId = CustomerAccountScope.activeServerId(this.services.store);
     return storedAccounts

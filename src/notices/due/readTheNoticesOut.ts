@@ -40,7 +40,7 @@ export async function readTheNoticesOut(
       serverSpeech: serverSpeechPath(number, first.serverSpeech, 'news'),
     },
   );
-  // It took the sentence with it that told of the others.
+  // It was ended before its turn, and with it went the sentence that told of the others.
   if (ANoticeThatWasStopped.wasStopped(first.uniqueId)) await readTheNoticesOut(unheard, speech, marks);
 }
 

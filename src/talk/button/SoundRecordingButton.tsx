@@ -52,7 +52,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       const look = lookOf(latest.current, pressed);
       box.current?.setAttribute('data-look', look);
       box.current?.style.setProperty('--accent', talkColours[look]);
-      // The finger covers it.
+      // The finger covers the button's new look.
       if (pressed === 'over') navigator.vibrate?.(8);
     });
     return () => showing.unsubscribe();

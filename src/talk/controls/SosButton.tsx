@@ -7,7 +7,7 @@ import { openSOS } from '../sos/openSOS.ts';
 const byItself = { color: PttControlStyle.alarm, iconColor: '#ffffff', large: true };
 const amongOthers = { iconColor: PttControlStyle.danger, labelIsShown: true };
 
-/** Off the channel it is all there is beside the way in. On it, it is one of the quick controls. */
+/** `isByItself`: off the channel, beside the way in. On it, it is one of the quick controls. */
 export function SosButton({ isByItself = false }: { isByItself?: boolean }) {
   const press = () => {
     // Back on the channel, the space bar is meant to talk, and must not call for help once more.

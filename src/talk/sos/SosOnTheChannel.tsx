@@ -21,7 +21,7 @@ export function SosOnTheChannel({ compact }: { compact?: boolean }) {
   return (
     <>
       {isOn && <CallsForHelp calls={calls} compact={compact} />}
-      {/* The banner goes without a word. */}
+      {/* For screen readers: the banner goes without a word. */}
       <span className="visually-hidden" role="status">
         {hasBeenOn && !isOn && t('sos.noneShown')}
       </span>
@@ -30,11 +30,11 @@ export function SosOnTheChannel({ compact }: { compact?: boolean }) {
 }
 
 function CallsForHelp({ calls, compact }: { calls: readonly SosModel[]; compact: boolean | undefined }) {
-  // It may name somebody only now.
+  // The directory may name a caller only now.
   useValue(DirectoryNames.instance.changes);
   const shared = useValue(getIt.get(MapBloc).locations);
   const { holderSocketId } = useValue(getIt.get(SocketBloc).floor);
-  // The device of one may have gone.
+  // A caller's device may have left the channel.
   useValue(getIt.get(ParticipantsBloc).state);
   const { socketId: here, sos } = getIt.get(SocketRepository);
   // The service keeps a call whose page has gone with a restart. It must still have an end.

@@ -50,7 +50,7 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await act(async () => people.state.next({ ...nobodyHere, whisper }));
   screen.getByText('Ben is whispering to you... Only you can hear this. The channel cannot.');
 
-  // Of their own devices, two may call.
+  // Two devices of the same person may call: that is nobody else.
   await act(async () => ownSos.next({ kind: 'notHeard' }));
   const callOf = (userId: number, socketId: string) => {
     const place = { latitude: null, longitude: null };
@@ -62,7 +62,7 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   };
   expect([await saysThatAnotherCalls(1), await saysThatAnotherCalls(2)]).toEqual([false, true]);
 
-  // One that is not confirmed goes on beside it.
+  // They can ask in the chat as well: an SOS that is not confirmed goes on meanwhile.
   await act(async () => ownSos.next({ kind: 'waiting' }));
   expect(buttons()).toEqual(['Ask in the branch chat', 'End SOS']);
   await act(async () => screen.getByRole('button', { name: 'Ask in the branch chat' }).click());

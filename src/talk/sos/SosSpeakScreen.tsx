@@ -45,7 +45,7 @@ export function SosSpeakScreen() {
   if (!words) return null;
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
-  // Not in the place of theirs: they may be asked just that.
+  // Not instead of their own place: the whisper may ask just for that.
   const whoWhispers = whisper
     ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
     : [];

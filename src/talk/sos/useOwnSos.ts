@@ -9,7 +9,7 @@ import { sosInWords } from './sosInWords.ts';
 export function useOwnSos() {
   const channel = getIt.get(SocketBloc);
   const sos = useValue(channel.ownSos);
-  // Another device of their own is nobody else.
+  // By names, since another device of their own is nobody else.
   const isAnotherOn = namesOfCallers(useValue(channel.sosCalls).map(callerOf)).length > 1;
   const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);

@@ -30,7 +30,7 @@ interface Way {
   readonly leavesAnother: boolean;
   /** They are asked whether their call may end for it. */
   isAskedAbout: boolean;
-  /** Nothing keeps them from it here, and the session is on its way. */
+  /** The checks are done, and the session is on its way. */
   isPassed: boolean;
   /** The session looks for the channel as after a break, however long it takes. */
   isLong: boolean;
@@ -67,7 +67,7 @@ export class WayToAChannel {
     return !OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
-  /** For a call, they are on a channel already. But a call that they are asked about has the voice until they agree to end it. */
+  /** For a call, they count as on a channel already. But one that they are asked about keeps the voice until they agree. */
   get takesTheVoice(): boolean {
     return this.way !== null && !this.way.isAskedAbout;
   }

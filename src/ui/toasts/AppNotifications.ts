@@ -231,7 +231,7 @@ export class AppNotifications {
     const reworded = (toast: ToastData) =>
       isOutdated(toast) ? { ...toast, message: inBetterWords(toast.message) } : toast;
     this.waiting = this.waiting.map(reworded);
-    // Another toast has its whole time on screen again.
+    // A reworded card is a new object, which has its whole time on screen again.
     if (this.showing.value.some(isOutdated)) this.showing.next(this.showing.value.map(reworded));
   }
 
@@ -262,7 +262,7 @@ export class AppNotifications {
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
   }
 
-  /** Else what takes their place would have them wait, and come back. */
+  /** First, or a new card would send one that fades out back into the queue. */
   private removeThoseThatLeave(): void {
     for (const toast of this.showing.value) if (this.leaving.has(toast)) this.remove(toast.id);
   }

@@ -25,7 +25,7 @@ const nearTheEnd = 250;
 const wouldNotPlay = 'That message would not play.';
 const tookTooLong = `${wouldNotPlay} It may not have finished uploading, or the connection dropped.`;
 
-/** As before reading aloud goes on. */
+/** The same as in `SpeechQueue`, before reading aloud goes on. */
 const settleTime = 600;
 /** Later, nobody expects a sound from their pocket any more. */
 const goesOnWithin = 120_000;
@@ -52,7 +52,7 @@ export class VoicePlayback {
   private deadline: ReturnType<typeof setTimeout> | undefined;
   /** Those of the queue that were taken back since it was made. */
   private readonly takenBack = new Set<number>();
-  /** Until it closes, the note waits for an open microphone. */
+  /** Plays the note on once the microphone has closed. */
   private goingOn = Subscription.EMPTY;
 
   constructor(makeEngine: (visit: AccountVisit) => VoiceEngine) {
