@@ -96,15 +96,23 @@ it('tells whoever is at the sign-in page, too', async () => {
   expect(goTo).toHaveBeenCalledWith('/', { replace: true });
 });
 
-it('tells whoever must have a new password first that the SOS is over which was on as their page ended', async () => {
+it.each([
+  ['that the SOS is over which was on as their page ended', 'unconfirmed', 'Your SOS has stopped'],
+  [
+    'no more of an SOS of which they have read that, but what to sign in with',
+    'stopped',
+    'may have been saved',
+  ],
+] as const)('tells whoever must have a new password first %s', async (_, kind, words) => {
   const { store, visit } = await AccountInTest.start();
-  UnfinishedSos.keep(store, visit.scopeId, { stands: { kind: 'unconfirmed' }, request: null, over: [] });
+  UnfinishedSos.keep(store, visit.scopeId, { stands: { kind }, request: null, over: [] });
   await store.setBoolValue('must_change_password', true);
   AccountVisit.current.next(null);
   const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
   await flow.goOn();
-  expect(flow.state.value).toMatchObject({ goTo: '/server_setup?notice=sos_stopped' });
-  expect(openingNotice('sos_stopped').notice?.title).toBe('Your SOS has stopped');
+  const { goTo } = flow.state.value as { goTo: string };
+  const why = new URLSearchParams(goTo.split('?')[1]).get('notice');
+  expect(JSON.stringify(openingNotice(why, true).notice)).toContain(words);
 });
 
 it.each([

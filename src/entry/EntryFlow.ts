@@ -5,6 +5,7 @@ import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.t
 import { sessionHasRunOut } from '../account/session/sessionHasRunOut.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
@@ -82,7 +83,7 @@ export class EntryFlow {
 function hasAnSos(store: SharedPrefsStorageService): boolean {
   const scopeId = CustomerAccountScope.activeScopeId(store);
   const stands = scopeId && UnfinishedSos.read(store, scopeId).stands;
-  return !!stands && stands.kind !== 'notSent';
+  return !!stands && OwnSos.isOn(stands);
 }
 
 const patienceEnds = (since: number) =>
