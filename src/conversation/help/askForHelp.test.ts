@@ -8,7 +8,9 @@ import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.f
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
+import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { askForHelp } from './askForHelp.tsx';
 
@@ -64,6 +66,24 @@ it('says again that nobody was told when that was closed unread, as by a press o
   await asking;
   expect(openModals.value).toEqual([]);
   expect(critical.mock.calls).toEqual([onceSignedIn]);
+});
+
+it('asks whoever presses again in a call that rang over the question', async () => {
+  const account = await AccountInTest.start();
+  onTestFinished(() => account.visit.end());
+  const { askQuestion: actual } = await vi.importActual<typeof import('../../ui/elements/askQuestion.tsx')>(
+    '../../ui/elements/askQuestion.tsx',
+  );
+  vi.mocked(askQuestion).mockImplementation(actual);
+  const asking = askForHelp({ scope: 'branch' });
+  void pushPage(() => 'A call', { opensByItself: true });
+  expect(openModals.value).toEqual([]);
+  void askForHelp({ scope: 'branch' });
+  expect(openModals.value).toHaveLength(1);
+  dismissPushedPages();
+  expect(openModals.value).toHaveLength(1);
+  dismissAllModals();
+  await asking;
 });
 
 it('says what "Try again" comes to once the session has ended, until it goes on by itself', async () => {

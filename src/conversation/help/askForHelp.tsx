@@ -15,6 +15,7 @@ import { SecondTries } from '../../chat/SecondTries.ts';
 import { addressKeyOf, type ConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
+import { bringWhatIsForHelpToFront } from '../../ui/layout/modals.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
@@ -66,8 +67,9 @@ export async function askForHelp(
   { peerName = '', whenSure = async () => {} } = {},
 ): Promise<void> {
   const visit = AccountVisit.current.value;
+  if (!visit) return;
   // A key that is pressed again and again asks once.
-  if (!visit || isQuestionOpen || underWay(visit).has(addressKeyOf(conversation))) return;
+  if (isQuestionOpen || underWay(visit).has(addressKeyOf(conversation))) return bringWhatIsForHelpToFront();
   let askedFrom: string | undefined;
   const clientKey = crypto.randomUUID();
   const call: Call = { visit, conversation, clientKey, tries: new SecondTries(), during: callTheyAreOn() };

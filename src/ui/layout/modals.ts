@@ -119,6 +119,12 @@ export function showModalsOf(page: string, hasGone: (page: string) => boolean): 
   setModals(allModals.value);
 }
 
+/** A question for help may wait under a page that has opened since. Whoever asks for help again wants to answer it. */
+export function bringWhatIsForHelpToFront(): void {
+  for (const modal of allModals.value) if (modal.options.isForHelp) modal.page = pageInFront;
+  setModals(allModals.value);
+}
+
 function setModals(all: readonly OpenModal[]): void {
   allModals.next(all);
   // What can't be dismissed holds the whole app.
