@@ -235,7 +235,10 @@ it('opens no dialog while a colleague speaks, leaves an open one, and has what m
   await day.pass(5_000);
   expect([day.standing(), day.isSeen(rota.id), day.dialogs()]).toEqual([[bridge.id], false, 0]);
   day.talks(false);
-  await day.pass(0);
+  // Whoever answers presses the talk button now.
+  await day.pass(2_000);
+  expect(day.dialogs()).toBe(0);
+  await day.pass(1_000);
   expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
   day.talks(true);
   await day.pass(1_000);
@@ -248,7 +251,7 @@ it('opens no dialog while a colleague speaks, leaves an open one, and has what m
   await day.pass(1_000);
   expect(day.dialogs()).toBe(0);
   day.talks(false);
-  await day.pass(0);
+  await day.pass(3_000);
   expect([day.read, day.dialogs()]).toEqual([rota.id, 1]);
 });
 

@@ -20,6 +20,8 @@ import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
 
+const anAnswerTakes = 3_000;
+
 /**
  * Puts the notices that are due over the screen that calls this, as soon as somebody looks at it. The dialog steps aside
  * while nobody does, and for all that comes first. Those that must stay have none: `StandingNotices` shows them, also
@@ -35,7 +37,7 @@ export function useDueNotices(): void {
   const mayAsk = isSeen && turn === 'now';
   const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
-  const isQuiet = useSyncExternalStore(followTheAir, nobodySpeaks);
+  const isQuiet = useIsQuiet();
   const [isOpen, setOpen] = useState(false);
   // It covers the talk button, so it opens between the talks. Then it stays: they are reading it.
   const mayOpen = mayAsk && (isOpen || isQuiet);
@@ -67,7 +69,20 @@ export function useDueNotices(): void {
 
 const { instance: air } = OnTheAir;
 const followTheAir = (changed: () => void) => follow(air.changes, changed);
-const nobodySpeaks = () => !air.held().has('voiceArriving');
+const nobodySpeaks = () => air.held().size === 0;
+
+/** Right after a talk, people press to answer it. */
+function useIsQuiet(): boolean {
+  const isSilent = useSyncExternalStore(followTheAir, nobodySpeaks);
+  const [isAnswered, setAnswered] = useState(true);
+  if (!isSilent && isAnswered) setAnswered(false);
+  useEffect(() => {
+    if (!isSilent) return;
+    const timer = setTimeout(setAnswered, anAnswerTakes, true);
+    return () => clearTimeout(timer);
+  }, [isSilent]);
+  return isSilent && isAnswered;
+}
 
 const givenToTheVoice = perVisit(() => new Set<string>());
 
