@@ -164,10 +164,10 @@ describe('whoever has spoken before the floor was granted', () => {
       begin(presses);
       for (const status of ['requesting', becomes] as const) presses.floorChanged(mine(status));
       await vi.advanceTimersByTimeAsync(after);
-      end(presses);
+      expect(end(presses) ?? isUnheard).toBe(isUnheard);
       await vi.advanceTimersByTimeAsync(100);
       expect([after, spoken]).toEqual([after, isUnheard ? said : []]);
-      expect(presses.howItEnded === 'ptt.notHeard').toBe(isUnheard);
+      if (isUnheard) expect(presses.howItEnded).toBe('ptt.notHeard');
       expect([did, presses.hasJustEndedByItself]).toEqual([[asked, givenBack], false]);
     }
   });
@@ -343,7 +343,7 @@ describe('the sound of a press', () => {
       'the service never answers',
       [mine('requesting'), mine('timeout')],
       ['press', 'release'],
-      hasEnded,
+      'Nobody heard you. Please say it again.',
       true,
     ],
     [
@@ -386,7 +386,7 @@ describe('the sound of a press', () => {
       [PttFloorControlState.withoutAMicrophone({ name: null, requestId: null, room: null })],
       'ptt.noMicrophone',
     ],
-    ['the service never answers', [mine('timeout')], 'ptt.talkHasEnded'],
+    ['the service never answers', [mine('timeout')], 'ptt.notHeard'],
     ['a talk was taken over', [mine('granted'), ada('granted')], 'ptt.talkHasEnded'],
   ])('is no end of a talk that had not begun, for a screen reader: %s', async (_what, floors, words) => {
     const { presses } = await onTheChannel();

@@ -285,10 +285,10 @@ export class TalkPresses {
 
 const isSosOnTheAir = () => OnTheAir.instance.held().has('sos');
 
-/** A press that was refused has been no talk. One that got no answer may have been heard, so it counts as one. */
+/** No talk has ended that had not begun. Until the answer is there, the microphone is closed. */
 function endOf({ talk }: Press, { status }: PttFloorControlState): TextKey {
-  const isRefused = status !== 'requesting' && status !== 'timeout';
-  return talk === 'asked' && isRefused ? 'ptt.mayNotTalkNow' : 'ptt.talkHasEnded';
+  if (talk !== 'asked') return 'ptt.talkHasEnded';
+  return status === 'requesting' || status === 'timeout' ? 'ptt.notHeard' : 'ptt.mayNotTalkNow';
 }
 
 /** What somebody who isn't looking has to hear of a press that comes to nothing. */
