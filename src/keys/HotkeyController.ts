@@ -132,7 +132,6 @@ export class HotkeyController {
       enabled: isJoined && mayTalkHere(store),
       whisperedTo: false,
       blockedBySpeaker: false,
-      blockedMessage: null,
       externalActive: session.pressedElsewhere.value,
     };
   }

@@ -376,9 +376,14 @@ it('says so when the speaker is hard to hear', () => {
   myLink.next(LinkReading.unknown);
 });
 
-it('calls no floor free while the channel is not back', () => {
+it('calls no floor free while the channel is not back, and has whoever pressed meanwhile press again', () => {
   tuning.state.next(tuned('reconnecting'));
   expect([model.button.value.enabled, model.floor.value.line]).toEqual([false, 'Reconnecting...']);
+  const hold = new ButtonHold({ ...model.button.value, ...model.press });
+  hold.down(1, 'touch');
+  tuning.state.next(tuned('onTheChannel'));
+  hold.take({ ...model.button.value, ...model.press });
+  expect([model.button.value.enabled, hold.look.value]).toEqual([true, 'refused']);
 });
 
 it('lets nobody talk on a channel that their list has lost', async () => {

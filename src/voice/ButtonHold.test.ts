@@ -15,7 +15,6 @@ beforeEach(() => {
     enabled: true,
     whisperedTo: false,
     blockedBySpeaker: false,
-    blockedMessage: null,
     externalActive: false,
   };
   hold = new ButtonHold(free);
@@ -96,12 +95,8 @@ it('ends with a refusal also when the button has not heard of anything since the
   expect([heard, hold.look.value]).toEqual([cutOff, 'over']);
 });
 
-it('says why there is no press, as long as the finger rests on it', () => {
-  hold.take({ ...free, enabled: false, blockedMessage: ' ' });
-  hold.down(1, 'touch');
-  expect(hold.look.value).toBe('idle');
-
-  const refused = { ...free, enabled: false, blockedMessage: 'Ada is speaking.' };
+it('knows that there is no press, as long as the finger rests on it', () => {
+  const refused = { ...free, enabled: false };
   hold.take(refused);
   hold.down(1, 'touch');
   expect(hold.look.value).toBe('refused');

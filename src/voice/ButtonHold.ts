@@ -19,8 +19,6 @@ export interface ButtonHoldInputs {
   readonly whisperedTo: boolean;
   /** Somebody else speaks, and this person may not cut in. */
   readonly blockedBySpeaker: boolean;
-  /** Why a press is refused. */
-  readonly blockedMessage: string | null;
   /** Somebody talks by a key or a headset. */
   readonly externalActive: boolean;
   /** What refused this person's talk last, or ended it. After a new one, a finger that is still down says nothing. */
@@ -80,7 +78,7 @@ export class ButtonHold {
   }
 
   down(holder: Holder, kind: string): void {
-    const { enabled, blockedBySpeaker, blockedMessage, externalActive } = this.inputs;
+    const { enabled, blockedBySpeaker, externalActive } = this.inputs;
     VoiceTrace.event(`${this.what}.pointer_down`, {
       pointer: holder,
       kind,
@@ -93,7 +91,7 @@ export class ButtonHold {
     this.holder = holder;
     if (this.isOn) return;
     clearTimeout(this.limit);
-    if (!enabled) return void this.show(blockedMessage?.trim() ? 'refused' : 'idle');
+    if (!enabled) return void this.show('refused');
     TheAnswerComesFirst.press(() => {
       // The look goes first: it must not wait for anything that the press sets going.
       this.show('pressed');

@@ -10,7 +10,6 @@ export function useWhisperHold(press: WhisperPress) {
     ...press,
     whisperedTo: false,
     blockedBySpeaker: false,
-    blockedMessage: null,
     externalActive: false,
   };
   const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));

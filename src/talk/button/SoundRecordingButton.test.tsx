@@ -24,11 +24,16 @@ const free: SoundRecordingButtonProps = {
 };
 
 it('tells a screen reader why a press is refused, for as long as it lasts', () => {
-  render(<SoundRecordingButton {...free} enabled={false} blockedMessage="Ada is speaking." />);
+  const { rerender } = render(
+    <SoundRecordingButton {...free} enabled={false} blockedMessage="Ada is speaking." />,
+  );
   const said = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+  const bubble = screen.getByTestId('ptt-button-blocked-message');
   expect(said()).toEqual([]);
   fireEvent.keyDown(screen.getByRole('button'), { key: ' ' });
-  expect(said()).toEqual(['Ada is speaking.']);
+  expect([said(), 'shown' in bubble.dataset]).toEqual([['Ada is speaking.'], true]);
+  rerender(<SoundRecordingButton {...free} enabled={false} blockedMessage=" " />);
+  expect('shown' in bubble.dataset).toBe(false);
   fireEvent.keyUp(screen.getByRole('button'), { key: ' ' });
   expect(said()).toEqual([]);
 });

@@ -18,6 +18,8 @@ import {
 import { WalkieTalkieMark } from './WalkieTalkieMark.tsx';
 
 export interface SoundRecordingButtonProps extends ButtonHoldInputs {
+  /** Why a press is refused. */
+  blockedMessage: string | null;
   /** Somebody speaks whom this person outranks. */
   mayCutIn: boolean;
   cutInHint: string;
