@@ -159,6 +159,21 @@ describe('with a keyboard', () => {
     key('keyup');
     expect(aKeyIsRefused.value).toBe(false);
   });
+
+  it('tells it also of one that went down in a dialog, which has gone since', () => {
+    void showDialog(() => null);
+    key('keydown');
+    key('keydown', 'Space', { repeat: true });
+    expect(aKeyIsRefused.value).toBe(false);
+    dismissAllModals();
+    key('keydown', 'Space', { repeat: true });
+    expect(aKeyIsRefused.value).toBe(true);
+    key('keyup');
+    expect([aKeyIsRefused.value, heard]).toEqual([false, []]);
+    key('keydown');
+    key('keyup');
+    expect(heard).toEqual(once);
+  });
 });
 
 it("talks by the phone's own key, which a dialog doesn't keep from being heard", () => {

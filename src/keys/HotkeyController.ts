@@ -102,9 +102,11 @@ export class HotkeyController {
     if (!isStillDown && !this.isForTalking(event)) return;
     // It scrolls nothing, and presses nothing that has come up under it.
     event.preventDefault();
-    if (event.repeat) return;
+    if (isStillDown) return;
     this.held = event.code;
-    this.hold.down('key', 'keyboard');
+    // It went down where it was for something else, as in a dialog that has gone since.
+    if (event.repeat) aKeyIsRefused.next(true);
+    else this.hold.down('key', 'keyboard');
   }
 
   private keyUp(event: KeyboardEvent): void {
@@ -112,6 +114,7 @@ export class HotkeyController {
     event.preventDefault();
     this.held = null;
     this.hold.up('key', 'keyboard');
+    aKeyIsRefused.next(false);
   }
 
   private isForTalking(event: KeyboardEvent): boolean {
