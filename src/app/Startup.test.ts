@@ -118,12 +118,12 @@ describe('the version question', () => {
 
   it('leaves an SOS or a call alone, and stops the app at a later return', async () => {
     let somethingRuns = true;
-    const answers = [nothing, required, required];
     const { startup, phase } = startupWith({
-      askWhetherWeMayOpen: async () => answers.shift() ?? nothing,
+      askWhetherWeMayOpen: async () => required,
       somethingMustGoOn: () => somethingRuns,
     });
     await startup.run();
+    expect(phase()).toBe('ready');
     for (const then of ['ready', 'stopped']) {
       vi.advanceTimersByTime(30_000);
       await startup.lookAgainOnReturn();

@@ -20,7 +20,7 @@ export interface StartupHooks {
   /** What starts once the work is done and nothing waits for. */
   afterWork(): void;
   askWhetherWeMayOpen(fresh: boolean): Promise<AppUpdateAnswer>;
-  /** An SOS or a call, which the person could not end any more if the app were stopped. */
+  /** An SOS or a call, which the person could not end any more if the app were stopped. The page before may have left it. */
   somethingMustGoOn(): boolean;
   report(error: unknown): void;
 }
@@ -59,7 +59,8 @@ export class Startup {
       this.nextStep('asking whether this version is still current');
       const question = this.ask();
       const answer = await atMost(opensAt - performance.now(), question, AppUpdateAnswer.empty);
-      this.change({ answer, phase: answer.hasSomethingToSay ? 'stopped' : 'ready' });
+      const stops = answer.hasSomethingToSay && !this.hooks.somethingMustGoOn();
+      this.change({ answer, phase: stops ? 'stopped' : 'ready' });
       question.then((late) => this.aLateAnswer(late));
     } catch (error) {
       this.hasFailed(error);

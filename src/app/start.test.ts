@@ -1,6 +1,10 @@
 import { Subscription } from 'rxjs';
 import { expect, it } from 'vitest';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import type { OwnSos } from '../channel/sos/OwnSos.ts';
+import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { LivingWindow } from '../host/LivingWindow.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { openPages } from '../ui/pages/openPages.ts';
@@ -20,4 +24,15 @@ it('takes an SOS that has failed along to another window, and is not stopped und
   expect(holds()).toEqual([null, true]);
   running.unsubscribe();
   expect(holds()).toEqual([null, false]);
+});
+
+it('opens for an SOS that the page before has left, whatever newer version there is', async () => {
+  const { store, visit } = await AccountInTest.start();
+  const left = async (stands: OwnSos | null) => {
+    await UnfinishedSos.keep(store, visit.scopeId, { stands, request: null, over: [] });
+    return startupHooks.somethingMustGoOn();
+  };
+  expect([await left({ kind: 'unconfirmed' }), await left(null)]).toEqual([true, false]);
+  await SosCountdownStore.ensureActive(store, visit.scopeId, 5);
+  expect(startupHooks.somethingMustGoOn()).toBe(true);
 });

@@ -6,6 +6,8 @@ import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRem
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { theServersWord } from '../entry/theServersWord.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
@@ -52,13 +54,21 @@ export const startupHooks: StartupHooks = {
 
   askWhetherWeMayOpen: (fresh) => (fresh ? AnUpdateOnOffer.ask(true) : latestVersion.ask()),
 
-  somethingMustGoOn: () => !pageThatAsks.mayCome('newVersion'),
+  somethingMustGoOn: () => !pageThatAsks.mayCome('newVersion') || anSosIsStored(),
 
   report(error) {
     traceAFailure('step_failed', error, { source: 'startup_init' });
     reportWhenWeCan(error, { fatal: true, source: 'startup_init' });
   },
 };
+
+/** It goes on, or is told of, only once the app is open. */
+function anSosIsStored(): boolean {
+  const visit = AccountVisit.current.value;
+  if (!visit) return false;
+  const countdown = SosCountdownStore.readActive(prefs(), visit.scopeId);
+  return countdown !== null || UnfinishedSos.stands(prefs(), visit.scopeId);
+}
 
 async function readWhatIsSaved(): Promise<void> {
   await configureDependencies();

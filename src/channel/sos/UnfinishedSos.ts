@@ -52,6 +52,9 @@ export const UnfinishedSos = {
       : { stands, request, over };
   },
 
+  stands: (store: Store, scopeId: string): boolean =>
+    readStanding(readObject(readJson(store.getStringValue(keyOf(scopeId))))) !== null,
+
   /**
    * At once in memory. The disk follows in its own time. Earlier versions end whatever is `owed` as soon as they are on the
    * channel, so what the service has heard stands apart. False once the disk has refused it.
