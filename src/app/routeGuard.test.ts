@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { guard, pageThatAsks, whereTheAppBegins } from './routeGuard.ts';
@@ -113,6 +115,14 @@ describe('signed in', () => {
     await signIn();
     await store.setBoolValue('must_change_password', true);
     expect(goTo(from)).toBe(to);
+  });
+
+  it('with a new password due, leads whose SOS has ended with their page to where they are told', async () => {
+    await signIn();
+    await store.setBoolValue('must_change_password', true);
+    const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
+    await UnfinishedSos.keep(store, scopeId, { stands: { kind: 'unconfirmed' }, request: null, over: [] });
+    expect(goTo('/sos_speak')).toBe('/');
   });
 
   it.each([

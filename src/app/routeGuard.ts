@@ -3,6 +3,7 @@ import {
   type CustomerProfileImport,
   CustomerProfileImportParser,
 } from '../account/servers/CustomerProfileImportParser.ts';
+import { hadAnSos } from '../entry/hadAnSos.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 /** Whether a page may come that takes the place of all others. The app says so once it knows what is going on. */
@@ -62,7 +63,8 @@ export function guard(
     query.set('notice', 'session_ended');
     return `${pathname}?${query}`;
   }
-  if (mustChangePassword && mayBeAsked && !isPublic) return '/change_password';
+  // The entry tells whoever called for help that nobody hears them any more.
+  if (mustChangePassword && mayBeAsked && !isPublic) return hadAnSos(store) ? '/' : '/change_password';
   if (
     // Whoever is in stays on the sign-in page until their server has proven itself again.
     !needsNewProof &&

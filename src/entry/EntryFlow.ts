@@ -1,16 +1,14 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { sessionHasRunOut } from '../account/session/sessionHasRunOut.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
-import { OwnSos } from '../channel/sos/OwnSos.ts';
-import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { hadAnSos } from './hadAnSos.ts';
 import { stopsTheApp, theServersWord } from './theServersWord.ts';
 
 export type EntryState =
@@ -61,7 +59,7 @@ export class EntryFlow {
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in the app already chooses their new password there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
-    const whyTheyAreOut = isLeftOver && (hasAnSos(store) ? 'sos_stopped' : 'password_due');
+    const whyTheyAreOut = isLeftOver && (hadAnSos(store) ? 'sos_stopped' : 'password_due');
     if (isLeftOver) await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
       await Promise.race([this.services.renew(), patienceEnds(since)]);
@@ -77,13 +75,6 @@ export class EntryFlow {
     await BootstrapRouteGuard.clearActiveBootstrap(this.services.store);
     await this.goOn();
   }
-}
-
-/** Their SOS was on when their page ended, and nobody hears them until they are in again. */
-function hasAnSos(store: SharedPrefsStorageService): boolean {
-  const scopeId = CustomerAccountScope.activeScopeId(store);
-  const stands = scopeId && UnfinishedSos.read(store, scopeId).stands;
-  return !!stands && OwnSos.isOn(stands);
 }
 
 const patienceEnds = (since: number) =>
