@@ -6,7 +6,6 @@ import { CallState } from '../records/CallState.ts';
 // A ring is written down so that the phone's unseen page and the next run of the app can see it.
 export const ringKey = 'call_ringing_now';
 const callIdKey = 'call_watch_last_ring';
-/** As long as a call rings: see `ringsAtMost`. */
 const freshFor = 60_000;
 const declinedKey = 'call_declined_here';
 /** Another server may give the same id one day. */
