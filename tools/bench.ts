@@ -3,6 +3,7 @@ import { groups } from './bench/groups.ts';
 import { lineOf } from './bench/Measurement.ts';
 import { appFolder, buildApp } from './buildApp.ts';
 import { headlessChromium } from './chromium.ts';
+import { voiceWorkerPath } from './voiceWorker.ts';
 
 const wanted = process.argv.slice(2);
 const names = groups.map(({ name }) => name);
@@ -12,7 +13,8 @@ if (unknown !== undefined) {
   process.exit(1);
 }
 
-await buildApp();
+// Built while the first page waits, the program for the voice would come too late for it.
+await Promise.all([voiceWorkerPath(), buildApp()]);
 for (const { name, measure } of groups) {
   if (wanted.length > 0 && !wanted.includes(name)) continue;
   const server = await PracticeServer.start({ port: 0, appFolder });

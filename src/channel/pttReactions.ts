@@ -6,6 +6,7 @@ export interface PttReaction {
   readonly label: string;
 }
 
+/** Ten fill both rows of the tray (`ReactionTray.module.css`). */
 export const pttReactions: readonly PttReaction[] = [
   { id: 'ok', emoji: '👍', label: 'Yes' },
   { id: 'thanks', emoji: '❤️', label: 'Love it' },
