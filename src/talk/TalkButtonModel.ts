@@ -120,7 +120,7 @@ export class TalkButtonModel {
     return this.services.session.stopRecord('ui', { byItself });
   }
 
-  /** Whether a finger still rests on the button of a talk that has ended. */
+  /** Whether something holds the button down that would have to press anew. */
   readonly heldInVain = (isHeld: boolean): void => this.isHeldInVain.next(isHeld);
 
   private get situation(): TalkSituation {
