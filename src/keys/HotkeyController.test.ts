@@ -160,6 +160,15 @@ describe('with a keyboard', () => {
     expect(aKeyIsRefused.value).toBe(false);
   });
 
+  it('tells it of one whose talk is over, as where somebody else was quicker', () => {
+    key('keydown');
+    expect(aKeyIsRefused.value).toBe(false);
+    pressedElsewhere.next(false);
+    expect(aKeyIsRefused.value).toBe(true);
+    key('keyup');
+    expect([aKeyIsRefused.value, heard]).toEqual([false, once]);
+  });
+
   it('tells it also of one that went down in a dialog, which has gone since', () => {
     void showDialog(() => null);
     key('keydown');

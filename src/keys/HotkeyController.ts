@@ -44,6 +44,7 @@ export class HotkeyController {
       combineLatest([session.channelLink, channels, AppPermissions.changes]).subscribe(() =>
         this.hold.take(this.inputs),
       ),
+      session.pressedElsewhere.subscribe((isTalking) => this.hold.isOn && aKeyIsRefused.next(!isTalking)),
       // The key's coming up would go unheard.
       isOutOfHearing.subscribe(() => this.letGo()),
       talkKey.changes.subscribe(() => this.endItsTalk()),

@@ -394,6 +394,10 @@ describe('the sound of a press', () => {
     for (const one of [mine('requesting'), ...floors]) presses.floorChanged(one);
     presses.stop('ui', { byItself: true });
     expect(presses.howItEnded).toBe(words);
+    // That was another press.
+    presses.floorChanged(ada('granted'));
+    presses.start('hardware');
+    expect(presses.howItEnded).toBe('ptt.mayNotTalkNow');
   });
 
   it('is followed by words in the ear, and until those were heard no tap begins a talk', async () => {

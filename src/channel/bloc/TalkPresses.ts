@@ -210,11 +210,10 @@ export class TalkPresses {
 
   /** Nothing is said of a channel to somebody who is on none. */
   private refuse(source: PttInputSource, room: string): void {
-    if (source === 'ui') {
-      // Where the obstacle is new, the button may show a press already: this ends it.
-      this.howItEnded = 'ptt.mayNotTalkNow';
-      this.over.next({});
-    } else if (room && isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
+    this.howItEnded = 'ptt.mayNotTalkNow';
+    // Where the obstacle is new, the button may show a press already: this ends it.
+    if (source === 'ui') this.over.next({});
+    else if (room && isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
     else if (room) void sayOutLoud('ptt.mayNotTalkNow');
   }
 

@@ -138,6 +138,9 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
     rerender(<SoundRecordingButton {...now} isKeyRefused />);
     expect(seen()).toEqual([false, [words]]);
   }
+  // A free channel doesn't help.
+  rerender(<SoundRecordingButton {...free} isKeyRefused howItEnded={() => 'ptt.noVoice'} />);
+  expect(seen()).toEqual([false, ['ptt.noVoice']]);
 });
 
 it('tells whoever lets go before anybody could hear them, for a while or until they press again', () => {

@@ -68,7 +68,8 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
   }, [look, onHeldInVain]);
-  const isToldHow = pressed === 'ended' || (pressed === 'over' && isOfTheirOwn.includes(props.howItEnded()));
+  const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
+  const isToldHow = pressed === 'ended' || (isOver && isOfTheirOwn.includes(props.howItEnded()));
   const words = isToldHow ? t(props.howItEnded()) : wordsOf(props, look);
   const isRefused = isHeldInVain(props, pressed);
   const hasEnded = pressed === 'over' || pressed === 'ended';
