@@ -142,10 +142,11 @@ it('leaves the way out of a dialog free of toasts, which come one after the othe
   await dialog.waitFor();
   const before = await dialog.boundingBox();
 
-  await Promise.all(members.map((one) => one.ask('ptt-hand-status', { status: true })));
-  const told = page.getByText('raised their hand');
-  for (const who of ['Mei Chen', 'Jonas Lindqvist', 'Diego Fuentes']) {
-    await sees(page, `${who} raised their hand`);
+  const words = others.map((who) => `Here is ${who}`);
+  await Promise.all(members.map((one, at) => one.ask('ptt-message', { message: words[at] })));
+  const told = page.getByText('Here is ');
+  for (const said of words) {
+    await sees(page, said);
     await dialog.getByRole('button', { name: 'Close', exact: true }).click({ trial: true, timeout: 3000 });
     expect(await told.count()).toBe(1);
   }
