@@ -39,6 +39,11 @@ it.each<[object, Partial<CallSituation>, string]>([
   [{}, { voiceWay: 'opening', microphoneWorks: false }, 'live: 04:07'],
   [{ peer_reconnecting: true }, {}, 'waiting: Mei Ling is reconnecting…'],
   [
+    { peer_reconnecting: true },
+    { theirVoiceIsHere: false, elapsed: 1_000 },
+    'waiting: Mei Ling is reconnecting…',
+  ],
+  [
     { peer_reconnecting: true, peer_name: 'Maximiliana Zielińska' },
     {},
     'waiting: Maximiliana Zieli… is reconnecting…',

@@ -76,12 +76,13 @@ function statusOfTheVoice(now: CallSituation): CallStatus {
   if (link === 'reconnecting' || voiceWay === 'blocked') return waiting(t('call.status.reconnecting'));
   // A running clock tells the person to speak.
   const isOpening = voiceWay !== 'open' && !now.muted && microphoneLine(now) === null;
-  const isTheirsComing = !call.isGroup && !now.theirVoiceIsHere && now.elapsed < theirVoiceTakesAtMost;
-  if (link === 'connecting' || isOpening || isTheirsComing) return waiting(t('call.status.connecting'));
+  if (link === 'connecting' || isOpening) return waiting(t('call.status.connecting'));
   if (now.isOutOfTouch) return trouble(t('call.status.reconnecting'));
   if (!call.isGroup && call.peerReconnecting) {
     return waiting(t('ptt.link.reconnecting', { name: shortName(call) }));
   }
+  const isTheirsComing = !call.isGroup && !now.theirVoiceIsHere && now.elapsed < theirVoiceTakesAtMost;
+  if (isTheirsComing) return waiting(t('call.status.connecting'));
   const clock = callClockText(now.elapsed);
   const line = call.isGroup ? t('call.status.group', { clock, count: call.onCallCount }) : clock;
   return { line, mood: 'live' };
