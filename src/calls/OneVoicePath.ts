@@ -128,6 +128,8 @@ export class OneVoicePath {
       : t('oneVoice.goBack', { channel });
     AppNotifications.instance.show(offer, {
       type: isNeeded ? 'warning' : 'info',
+      // It stays for long. What a press comes to, and who calls, is shown meanwhile.
+      priority: 'normal',
       icon: ChannelIcon,
       dedupeKey: channelOffer,
       duration: isNeeded ? 20_000 : 8000,

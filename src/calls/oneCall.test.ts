@@ -9,7 +9,7 @@ import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { getIt } from '../services.ts';
 import { mayTakeTheVoiceFromACall } from '../talk/mayTakeTheVoiceFromACall.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { AppNotifications, visibleFor } from '../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { agreeToEndTheCall } from './agreeToEndTheCall.ts';
@@ -317,10 +317,15 @@ describe('whoever has left their channel for a call', () => {
     sosCalls.next([mei]);
     const leaveTheChannel = () => sosCalls.next([]);
     OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel, leaveTheChannel };
-    const offers = () =>
-      AppNotifications.instance.showing.value.map(({ message, duration }) => [message, duration]);
+    const toasts = AppNotifications.instance;
+    const offers = () => toasts.showing.value.map((toast) => [toast.message, visibleFor(toast, false)]);
     await hasACall();
     expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
+    // On a small phone there is one place, and whoever tries another channel reads why that doesn't take them.
+    onTestFinished(toasts.showAtMost(1));
+    toasts.error('The channel could not be joined.', { dedupeKey: 'why' });
+    expect(here.told()).toEqual(['The channel could not be joined.']);
+    toasts.takeBack('why');
     // On the way back, they are called again.
     isOnAChannel.mockReturnValue(true);
     await hasACall();
