@@ -101,13 +101,13 @@ export class SocketBloc {
 
   /** After each, the phone's notice and the talk screen look again who speaks, and whether this person may. */
   get changes(): Observable<unknown> {
-    const { whisperToMe, whisperingTo, microphoneWorks, voiceWay } = this.session;
+    const { whisperToMe, ownWhisper, microphoneWorks, voiceWay } = this.session;
     return merge(
       this.channelLink,
       this.floor,
       this.sosCalls,
       whisperToMe,
-      whisperingTo,
+      ownWhisper,
       microphoneWorks,
       voiceWay,
       AudioRouteController.instance.changes,

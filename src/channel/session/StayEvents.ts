@@ -56,6 +56,8 @@ export class StayEvents {
   readonly peerLinkReports = new Subject<PeerLinkReport>();
   /** The socket id of the member to whom this person whispers. */
   readonly whisperingTo = new BehaviorSubject<string | null>(null);
+  /** This person has begun a whisper or ended one, also where nobody has heard it. */
+  readonly ownWhisper = new Subject<void>();
   readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
   readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 }

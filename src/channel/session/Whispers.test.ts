@@ -51,6 +51,8 @@ it('says nothing of whispers to somebody whose organisation has none, whatever e
 describe('a whisper to somebody', () => {
   it('opens the microphone only when the others are off, and closes it at the end', async () => {
     const { whispers, did, service, events } = await onTheChannel();
+    const told: (string | null)[] = [];
+    events.whisperingTo.subscribe((target) => told.push(target));
     whispers.pttWhispering(' ');
     whispers.pttWhispering(' ada ');
     await pass();
@@ -58,12 +60,11 @@ describe('a whisper to somebody', () => {
     expect(service.all('ptt-whispering')).toEqual([
       expect.objectContaining({ room: 'harbour', target: 'ada' }),
     ]);
-    expect(events.whisperingTo.value).toBe('ada');
 
     whispers.endPttWhispering();
     whispers.endPttWhispering();
     expect(did.slice(2)).toEqual(['microphone off', 'ptt-end-whispering']);
-    expect([events.whisperingTo.value, whispers.isWhispering]).toEqual([null, false]);
+    expect([told, whispers.isWhispering]).toEqual([[null, 'ada', null], false]);
   });
 
   it('closes the microphone to the channel before anything else, where they talk there', async () => {

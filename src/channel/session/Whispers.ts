@@ -43,7 +43,7 @@ export class Whispers extends StayPart {
     this.own = own;
     // A key or a headset may hold a talk, and what they say now is for one alone.
     void stay.floor.release();
-    this.publishWhisperingTo(null);
+    stay.events.ownWhisper.next();
     this.listen();
     void this.begin(own);
   }
@@ -235,9 +235,10 @@ export class Whispers extends StayPart {
     return isUnwanted;
   }
 
-  /** Also of a whisper that nobody hears yet, or ever did: it keeps this person from talking all the same. */
   private publishWhisperingTo(target: string | null): void {
-    this.stay.events.whisperingTo.next(target);
+    const { whisperingTo, ownWhisper } = this.stay.events;
+    if (whisperingTo.value !== target) whisperingTo.next(target);
+    ownWhisper.next();
   }
 }
 
