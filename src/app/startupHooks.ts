@@ -6,8 +6,7 @@ import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRem
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
-import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
-import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
+import { anSosIsStored } from '../entry/anSosIsStored.ts';
 import { theServersWord } from '../entry/theServersWord.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
@@ -61,14 +60,6 @@ export const startupHooks: StartupHooks = {
     reportWhenWeCan(error, { fatal: true, source: 'startup_init' });
   },
 };
-
-/** It goes on, or is told of, only once the app is open. */
-function anSosIsStored(): boolean {
-  const visit = AccountVisit.current.value;
-  if (!visit) return false;
-  const countdown = SosCountdownStore.readActive(prefs(), visit.scopeId);
-  return countdown !== null || UnfinishedSos.stands(prefs(), visit.scopeId);
-}
 
 async function readWhatIsSaved(): Promise<void> {
   await configureDependencies();

@@ -4,6 +4,7 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { PasswordChangeService } from '../account/session/PasswordChangeService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import type { OwnSos } from '../channel/sos/OwnSos.ts';
 import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
@@ -83,6 +84,21 @@ it('leads whoever came in before the server could say that it is closed back, on
   const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
   await flow.look();
   expect(flow.state.value).toEqual({ kind: 'maintenance', message: 'Back at six.' });
+});
+
+it('lets in whose SOS was on as their page ended, also where the server is closed by now', async () => {
+  const { store, visit } = await AccountInTest.start();
+  const checkMaintenance = async () => ({ ok: true, value: { maintenance: true, message: '' } });
+  getIt.lazySingleton(UpdateRepository, () =>
+    Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance }),
+  );
+  const leadsTo = async (stands: OwnSos | null) => {
+    await UnfinishedSos.keep(store, visit.scopeId, { stands, request: null, over: [] });
+    const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
+    await flow.look();
+    return flow.state.value.kind;
+  };
+  expect([await leadsTo({ kind: 'unconfirmed' }), await leadsTo(null)]).toEqual(['done', 'maintenance']);
 });
 
 it('tells whoever is at the sign-in page, too', async () => {

@@ -8,6 +8,7 @@ import { ago } from '../host/ago.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { anSosIsStored } from './anSosIsStored.ts';
 import { hadAnSos } from './hadAnSos.ts';
 import { stopsTheApp, theServersWord } from './theServersWord.ts';
 
@@ -48,6 +49,7 @@ export class EntryFlow {
     if (!isTrusted()) return this.goOn(since);
     const word = theServersWord.ask();
     const notice = await Promise.race([word, patienceEnds(since)]);
+    if (notice && anSosIsStored()) return this.goOn(since);
     if (notice) return this.state.next(notice);
     await this.goOn(since);
     void quietly(async () => stopsTheApp(await word) && (await this.services.aLateWord()));

@@ -1,0 +1,12 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
+import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+
+/** It goes on, or is told of, only once the app is open. */
+export function anSosIsStored(): boolean {
+  const visit = AccountVisit.current.value;
+  if (!visit) return false;
+  const countdown = SosCountdownStore.readActive(prefs(), visit.scopeId);
+  return countdown !== null || UnfinishedSos.stands(prefs(), visit.scopeId);
+}
