@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest';
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { AccountLocalDataSource } from '../account/saved/AccountLocalDataSource.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
@@ -6,7 +8,10 @@ import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixtur
 import { newDevice } from '../account/session/newDevice.fixture.ts';
 import type { PasswordChangeOutcome } from '../account/session/PasswordChangeService.ts';
 import { getIt } from '../services.ts';
+import { ChangePasswordScreen } from './ChangePasswordScreen.tsx';
 import { rememberNoneDuring } from './rememberNewPassword.ts';
+
+afterEach(cleanup);
 
 const connectionCode = 'harbour.example';
 
@@ -36,6 +41,21 @@ it('fills in no password of which nobody knows whether it still counts', async (
   };
   expect(await whenItEnds('tooCommon')).toEqual(['right']);
   expect(await whenItEnds('unanswered')).toEqual(['']);
+});
+
+it('has none filled in by a page that comes after one that was saving a new one', async () => {
+  const { saved, signIn } = await aDevice();
+  await signIn('ada');
+  await saved.save(connectionCode, 'ada', 'right');
+  const change = vi.fn(() => new Promise<never>(() => {}));
+  const leave = () => {};
+  const ways = { onChanged: leave, onSignedOut: leave, onLeave: leave };
+  render(<ChangePasswordScreen service={{ change }} fromSettings={false} {...ways} />);
+  for (const field of ['New password', 'The new password again'])
+    fireEvent.change(screen.getByLabelText(field), { target: { value: 'bluemountain' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Save password' }));
+  await vi.waitFor(() => expect(change).toHaveBeenCalled());
+  expect((await saved.logins()).map(({ password }) => password)).toEqual(['']);
 });
 
 it.each([
