@@ -21,8 +21,8 @@ async function aDevice() {
   const saved = new SavedLoginStore(store);
   getIt.lazySingleton(AccountLocalDataSource, () => accounts);
   getIt.lazySingleton(SavedLoginStore, () => saved);
-  const signIn = (loginIdentifier: string) =>
-    repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode });
+  const signIn = (loginIdentifier: string, code = connectionCode) =>
+    repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode: code });
   return { repository, store, saved, signIn };
 }
 
@@ -56,6 +56,15 @@ it('has none filled in by a page that comes after one that was saving a new one'
   fireEvent.click(screen.getByRole('button', { name: 'Save password' }));
   await vi.waitFor(() => expect(change).toHaveBeenCalled());
   expect((await saved.logins()).map(({ password }) => password)).toEqual(['']);
+});
+
+it('remembers the latest one on after a refusal, where an older one is left from another address', async () => {
+  const { saved, signIn } = await aDevice();
+  await signIn('ada', 'DOCK');
+  await saved.save(connectionCode, 'ada', 'former');
+  await saved.save('DOCK', 'ada', 'right');
+  await rememberNoneDuring(async () => ({ outcome: 'tooCommon', message: null }));
+  expect((await saved.logins()).at(-1)).toMatchObject({ address: 'DOCK', password: 'right' });
 });
 
 it.each([

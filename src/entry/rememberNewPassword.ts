@@ -24,7 +24,7 @@ export async function rememberNoneDuring(
   change: () => Promise<PasswordChangeResult>,
 ): Promise<PasswordChangeResult> {
   const account = accountInForce();
-  const before = (await getIt.get(SavedLoginStore).logins()).find(
+  const before = (await getIt.get(SavedLoginStore).logins()).findLast(
     ({ address, username }) =>
       account && username === account.loginEmail && AccountProfileEntity.addresses(account).includes(address),
   );
