@@ -222,6 +222,9 @@ describe('signing in', () => {
       return flow.state.value.passwordIsFilledIn;
     };
     expect(['right!', '', 'my own'].map(hides)).toEqual([true, false, false]);
+    // Where the server may have a new one, none is remembered.
+    await flow.pick({ address: 'harbour.example', username: 'bea', password: '' });
+    expect(hides('my own')).toBe(false);
   });
 
   it('remembers whoever takes over the device only if they ask for it', async () => {
