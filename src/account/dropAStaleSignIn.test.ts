@@ -135,11 +135,14 @@ it('goes on where they were, and with the new session once that may have served,
   }
 });
 
-it('leaves whoever went by another name in an earlier version of the app on their channel', async () => {
+it.each([
+  ['turned the dial', 'active_channel_id', '11'],
+  ['went by another name in an earlier version of the app', 'display_name', 'Ada at the gate'],
+] as const)('leaves whoever %s on their channel', async (_, key, value) => {
   const { store, backends, signIn } = await aDevice();
   await signIn('ada');
   await store.setStringValue('room_name', '11');
-  await store.setStringValue('display_name', 'Ada at the gate');
+  await store.setStringValue(key, value);
   const next = await memoryPrefs(backends);
   await dropAStaleSignIn(next);
   expect(next.getStringValue('room_name')).toBe('11');
