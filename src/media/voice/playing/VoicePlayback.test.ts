@@ -150,6 +150,17 @@ describe('an open microphone', () => {
     expect([told(), player.state.value.playing]).toEqual(['play', true]);
   });
 
+  it('plays no note once more that had just ended, and goes on with the next', async () => {
+    const { player, engine, told } = setUp();
+    await player.pressed(note(2), notes);
+    engine.positions.next(3900);
+    air.hold('floor', 'microphoneOpen');
+    told();
+    air.hold('floor', null);
+    await quiet();
+    expect(told()).toBe('open 3, speed 1, play');
+  });
+
   it('leaves it paused where that took so long that they have lost the thread', async () => {
     const { player, told } = setUp();
     await player.pressed(note(3), notes);

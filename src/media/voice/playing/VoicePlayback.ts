@@ -73,8 +73,7 @@ export class VoicePlayback {
     if (!currentOf(now) || this.starting) return;
     if (now.playing) return this.pause();
     if (this.mustStartAnew) return this.start(now.index);
-    const whole = wholeOf(now);
-    if (whole > 0 && now.positionMs >= whole - nearTheEnd) this.seekTo(0);
+    if (this.isAtItsEnd) this.seekTo(0);
     this.update({ playing: true });
     const { engine } = this;
     await engine?.play().catch(() => engine === this.engine && this.giveUp(wouldNotPlay));
@@ -123,6 +122,11 @@ export class VoicePlayback {
     if (!found?.queue[found.index] || this.engine || visit?.isOver || !this.readyEngine()) return;
     const { durationMs: measuredMs, ...playback } = found;
     this.update({ ...playback, measuredMs });
+  }
+
+  private get isAtItsEnd(): boolean {
+    const whole = wholeOf(this.state.value);
+    return whole > 0 && this.state.value.positionMs >= whole - nearTheEnd;
   }
 
   private seekTo(positionMs: number): void {
@@ -187,8 +191,15 @@ export class VoicePlayback {
       const { playing, loading } = this.state.value;
       if (!playing && !loading) return;
       this.pause();
-      this.goingOn = isQuiet.subscribe(() => !this.state.value.playing && void this.toggle());
+      this.goingOn = isQuiet.subscribe(() => this.goOn());
     });
+  }
+
+  /** Whoever began to talk as it ended has heard it. */
+  private goOn(): void {
+    if (this.state.value.playing) return;
+    if (this.isAtItsEnd) this.finishTheNote();
+    else void this.toggle();
   }
 
   private breakOffTheStart(): void {
