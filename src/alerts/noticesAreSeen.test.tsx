@@ -220,9 +220,9 @@ it('announces the title of a notice that must stay once: with its card, or else 
   screen.getByRole('heading', { name: id });
   expect(announced()).toBe(false);
 
-  const planned = day.sends({ show_style: 'must_read' });
-  day.asksForTheList();
-  await day.pass(0);
+  const planned = day.sends({ show_style: 'must_read', starts_at: inSeconds(60) });
+  await planned.alertComes();
+  await day.pass(60_000);
   expect(announced()).toContain(planned.id);
 });
 

@@ -47,7 +47,8 @@ it('shows quick lines of one person one after the other, a second each, unless s
   pass(260);
   expect(shown()).toBe('Turn back');
   write('mei', 'On my way');
-  pass(3900);
+  pass(1000);
+  pass(2900);
   expect(shown()).toBe('Turn back');
   pass(100);
   pass(260);
