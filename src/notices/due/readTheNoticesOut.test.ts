@@ -76,14 +76,18 @@ it('reads what the person listens to, and what they may not silence', async () =
   expect(await come()).toEqual(['Channel notice. Storm.']);
 });
 
-it('reads the others where the first one was stopped before its turn', async () => {
+it('reads the others where the first one was stopped, or has run out, before its turn', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
   const store = await signedInPrefs();
   const { air, heard, tts } = speechInTest(store);
-  const notices = ['Gate', 'Storm', 'Lunch'].map((title, at) =>
-    aNotice({ title, uniqueId: `notice-${at + 1}`, speakRequested: true }),
-  );
+  const endsSoon = { endsAt: new Date(Date.now() + 2000) };
+  const notices = [
+    { title: 'Gate' },
+    { title: 'Storm' },
+    { title: 'Fog', ...endsSoon },
+    { title: 'Lunch' },
+  ].map((one, at) => aNotice({ ...one, uniqueId: `notice-${at + 1}`, speakRequested: true }));
   air.hold('call', 'microphoneOpen');
   void readTheNoticesOut(notices, tts, new SaidMarks(store, 'own'));
   await pass();
@@ -91,7 +95,7 @@ it('reads the others where the first one was stopped before its turn', async () 
     ANoticeThatWasStopped.heard(id);
     void tts.noticeWasStopped(id);
   }
-  await pass();
+  await pass(3000);
   air.hold('call', null);
   await pass(5000);
   expect(heard).toEqual(['Channel notice. Lunch.']);

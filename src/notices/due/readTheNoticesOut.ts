@@ -1,3 +1,4 @@
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { bareNoticeId } from '../../messages/bareNoticeId.ts';
 import type { MessagePriority } from '../../messages/MessagePriority.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
@@ -8,6 +9,7 @@ import type { TtsService } from '../../speech/TtsService.ts';
 import { ANoticeThatWasStopped } from '../ANoticeThatWasStopped.ts';
 import { bodyRepeatsTitle } from '../bodyRepeatsTitle.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
+import { NoticeShowRule } from '../NoticeShowRule.ts';
 
 const highestFirst: readonly MessagePriority[] = ['critical', 'high'];
 
@@ -24,7 +26,7 @@ export async function readTheNoticesOut(
     (notice) =>
       notice.speakRequested &&
       speech.readsNoticesOf(isOfASystem(notice)) &&
-      !ANoticeThatWasStopped.wasStopped(notice.uniqueId) &&
+      !isOver(notice) &&
       !marks.alreadySaid(noticeReadOnceKey(notice.uniqueId)),
   );
   const [first] = unheard;
@@ -40,9 +42,12 @@ export async function readTheNoticesOut(
       serverSpeech: serverSpeechPath(number, first.serverSpeech, 'news'),
     },
   );
-  // It was ended before its turn, and with it went the sentence that told of the others.
-  if (ANoticeThatWasStopped.wasStopped(first.uniqueId)) await readTheNoticesOut(unheard, speech, marks);
+  // If that was before its turn, the sentence that told of the others went with it.
+  if (isOver(first)) await readTheNoticesOut(unheard, speech, marks);
 }
+
+const isOver = (notice: NoticeItemEntity) =>
+  ANoticeThatWasStopped.wasStopped(notice.uniqueId) || NoticeShowRule.hasRunOut(notice, ServerClock.at());
 
 const isOfASystem = ({ systemName }: NoticeItemEntity) => systemName !== null;
 
