@@ -80,6 +80,8 @@ it('makes way for the own voice, goes on after it, and ends when it is taken bac
   await button(line(page), 'Play').waitFor();
   await letGo();
   await button(line(page), 'Pause').waitFor();
+  // Now nobody loads its messages.
+  await leaveConversation(page);
   removes(server, 'jonas', sent);
   await line(page).waitFor({ state: 'detached', timeout: 2000 });
 });
