@@ -6,6 +6,7 @@ import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { isInFront, isOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -82,6 +83,17 @@ it("keeps each channel's messages and marks apart, and draws the line above the 
   await nextPoll();
   expect(again.state.value.dividerAt).toBe(102);
   expect(ChatOpenedUpTo.read(visit, on('11').conversation)).toBe(103);
+});
+
+it('silences a voice note that was taken back while no event could come', async () => {
+  const { server, open } = await threadsInTest();
+  const silence = vi.spyOn(VoicePlayback.instance, 'messageWasDeleted');
+  server.says = theirs(1, 2);
+  open();
+  await answered();
+  server.says = [aMessage({ id: 1, deleted: true }), ...theirs(2)];
+  await nextPoll();
+  expect(silence.mock.calls).toEqual([[1]]);
 });
 
 it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
