@@ -122,6 +122,10 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   expect(seen()).toEqual([false, ['ptt.floorTimeoutHint']]);
   rerender(<SoundRecordingButton {...blocked} />);
   expect(seen()).toEqual([false, ['Ada is speaking.']]);
+  // Instead, they press a key elsewhere.
+  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  rerender(<SoundRecordingButton {...free} externalActive />);
+  expect([seen(), 'shown' in bubble.dataset]).toEqual([[false, []], false]);
   rerender(<SoundRecordingButton {...free} />);
   fireEvent.keyUp(button, { key: ' ' });
   expect(seen()).toEqual([true, []]);

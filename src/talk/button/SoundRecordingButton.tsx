@@ -71,9 +71,10 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
   const isToldHow = pressed === 'ended' || (isOver && isOfTheirOwn.includes(props.howItEnded()));
   const words = isToldHow ? t(props.howItEnded()) : wordsOf(props, look);
-  const isRefused = isHeldInVain(props, pressed);
   const hasEnded = pressed === 'over' || pressed === 'ended';
-  const areShown = words !== '' && (look === 'cutIn' || isRefused || hasEnded);
+  // Whoever talks by a key or a headset meanwhile needs no advice.
+  const isTold = look !== 'active' && (hasEnded || isHeldInVain(props, pressed));
+  const areShown = words !== '' && (look === 'cutIn' || isTold);
   const window = useResponsive();
   const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
@@ -113,7 +114,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
           {t('ptt.holdToTalk')}
         </span>
       )}
-      {(isRefused || hasEnded) && (
+      {isTold && (
         <span className="visually-hidden" role="alert">
           {hasEnded ? t(props.howItEnded()) : words}
         </span>
