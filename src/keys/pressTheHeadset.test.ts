@@ -237,6 +237,16 @@ it('opens no microphone for a press that is to make sure of a countdown taken ba
   }
 });
 
+it('says nothing of an unheard talk to whoever ends it by calling for help', async () => {
+  vi.useFakeTimers({ now: later });
+  await handlePttServiceAction('pttBegin');
+  await vi.advanceTimersByTimeAsync(500);
+  did.length = 0;
+  await handlePttServiceAction('headsetSos');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(did).toEqual(['has talked', activating, 'release sound']);
+});
+
 it('tells support of a press that was answered without a talk, and not that nothing came of it', async () => {
   const debug = LiveDebug.instance;
   debug.beginLocalCapture();

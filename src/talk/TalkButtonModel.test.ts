@@ -339,6 +339,16 @@ describe('the button under a finger', () => {
     },
   );
 
+  it('tells whoever lets go before the channel is theirs that nobody heard them', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { talk, hold, end } = await pressing();
+    vi.advanceTimersByTime(500);
+    hold.up(1, 'touch');
+    expect([hold.look.value, talk.howItEnded]).toEqual(['ended', 'ptt.notHeard']);
+    end();
+  });
+
   it('shows no talk where a whisper has just begun that is not on the screen yet', async () => {
     const { talk, hold, end } = await pressing({ isWhispering: true });
     expect([talk.isOn, hold.look.value, talk.howItEnded]).toEqual([false, 'over', 'ptt.mayNotTalkNow']);
