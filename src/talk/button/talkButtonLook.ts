@@ -1,4 +1,4 @@
-import { readableAccent } from '../../ui/theme/colourRules.ts';
+import { accentOnLight, readableAccent, themed } from '../../ui/theme/colourRules.ts';
 
 export type FloorLook = 'active' | 'whisper' | 'blocked' | 'cutIn' | 'disabled' | 'idle';
 
@@ -8,7 +8,8 @@ export type TalkButtonLook = FloorLook | 'over';
 /** One colour for one meaning, on the button as on everything that tells of the floor. */
 export const talkColours: Record<TalkButtonLook, string> = {
   active: readableAccent('#40c4ff'),
-  whisper: readableAccent('#ff6d00'),
+  // On light, its own hue would be as red as an SOS.
+  whisper: themed('#ff6e40', accentOnLight('#ff6d00')),
   blocked: readableAccent('#ff5252'),
   over: readableAccent('#ff5252'),
   cutIn: readableAccent('#e040fb'),
