@@ -1,9 +1,12 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import type { OwnSos } from '../channel/sos/OwnSos.ts';
 import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
+import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
-import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { guard, pageThatAsks, whereTheAppBegins } from './routeGuard.ts';
 
 let store: SharedPrefsStorageService;
@@ -123,6 +126,20 @@ describe('signed in', () => {
     const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
     await UnfinishedSos.keep(store, scopeId, { stands: { kind: 'unconfirmed' }, request: null, over: [] });
     expect(goTo('/sos_speak')).toBe('/');
+  });
+
+  it('with a new password due since then, lets whose page was ended during an SOS go on with it first', async () => {
+    await signIn();
+    getIt.lazySingleton(SharedPrefsStorageService, () => store);
+    const visit = new AccountVisit(CustomerAccountScope.accountInForce(store) ?? expect.fail());
+    AccountVisit.current.next(visit);
+    onTestFinished(() => AccountVisit.current.next(null));
+    await store.setBoolValue('must_change_password', true);
+    const leadsTo = async (stands: OwnSos | null) => {
+      await UnfinishedSos.keep(store, visit.scopeId, { stands, request: null, over: [] });
+      return goTo('/ptt');
+    };
+    expect([await leadsTo({ kind: 'unconfirmed' }), await leadsTo(null)]).toEqual([null, '/change_password']);
   });
 
   it.each([

@@ -3,11 +3,15 @@ import {
   type CustomerProfileImport,
   CustomerProfileImportParser,
 } from '../account/servers/CustomerProfileImportParser.ts';
+import { anSosIsStored } from '../entry/anSosIsStored.ts';
 import { hadAnSos } from '../entry/hadAnSos.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
-/** Whether a page may come that takes the place of all others. The app says so once it knows what is going on. */
-export const pageThatAsks = { mayCome: (_which: 'newProof' | 'newVersion'): boolean => true };
+/**
+ * Whether a page may come that takes the place of all others. The app says so once it knows what is going on. Until then, an
+ * SOS that the page before has left counts.
+ */
+export const pageThatAsks = { mayCome: (_which: 'newProof' | 'newVersion') => !anSosIsStored() };
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
 const signInRoutes = ['/server_setup', '/auth'];

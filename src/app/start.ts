@@ -19,9 +19,10 @@ export const app: SubjectStart = {
       });
     },
     pageThatAsks({ running }) {
+      const { mayCome } = pageThatAsks;
       pageThatAsks.mayCome = (which) => turnOf(which) === 'now';
       running.add(() => {
-        pageThatAsks.mayCome = () => true;
+        pageThatAsks.mayCome = mayCome;
       });
     },
   },
