@@ -143,3 +143,24 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await signOut(page);
   await eventually(watches).toBe(0);
 });
+
+it('names everybody who stands at one spot', async () => {
+  const { people } = here.server.organisation;
+  const together = people.filter(({ name }) => name !== 'Amara Okafor').slice(0, 5);
+  for (const { handle } of together) putOnTheMap(here.server.organisation, handle, base);
+  const { page } = await here.newPhone({ geolocation: beside(base, 0, 200) });
+  await comeOnTheChannel(page, here.server, 'amara');
+  await openTab(page, 'Map');
+  await page.getByTestId('map-scope-branch').click();
+  await press(page, 'Go to where I am');
+  await press(page, '5 people');
+  const names = together.map(({ name }) => page.getByText(name, { exact: true }));
+  await eventually(async () => {
+    const boxes = await Promise.all(names.map((name) => name.boundingBox()));
+    const isClearOf = (one: (typeof boxes)[0], other: (typeof boxes)[0]) =>
+      one && other && (one.x + one.width <= other.x || one.y + one.height <= other.y);
+    return boxes.every((one, at) =>
+      boxes.slice(at + 1).every((other) => isClearOf(one, other) || isClearOf(other, one)),
+    );
+  }).toBe(true);
+});

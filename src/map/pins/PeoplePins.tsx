@@ -31,7 +31,11 @@ const SpotMarker = memo(({ spot, map, pins }: { spot: DrawnSpot; map: TeamMap; p
   const needsHelp = people.some(MapPoint.needsHelp);
   return (
     <MapMarker at={at} layer={needsHelp ? 2 : 1}>
-      <div ref={element} style={offset && { translate: `${offset[0]}px ${offset[1]}px` }}>
+      <div
+        ref={element}
+        style={offset && { translate: `${offset[0]}px ${offset[1]}px` }}
+        data-name={offset && outwards(offset)}
+      >
         {people.length === 1 ? (
           <ScopePin person={person} onTap={() => map.goToPerson(person)} />
         ) : (
@@ -49,6 +53,12 @@ const SpotMarker = memo(({ spot, map, pins }: { spot: DrawnSpot; map: TeamMap; p
     </MapMarker>
   );
 });
+
+/** Where the name of a pin in a fan stands: nothing else lies there. */
+function outwards([right, down]: readonly [number, number]): 'left' | 'right' | 'above' | undefined {
+  if (Math.abs(right) > 1) return right < 0 ? 'left' : 'right';
+  return down < 0 ? 'above' : undefined;
+}
 
 /** What a change of zoom brings forth comes from where its people were drawn before. */
 function useSlideIn({ at, cameFrom }: DrawnSpot) {
