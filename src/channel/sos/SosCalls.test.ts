@@ -855,6 +855,17 @@ describe('what the service says to a call for help', () => {
     },
   );
 
+  it('is a no that leaves the floor to whoever is heard meanwhile, also for their own SOS, until that is over', async () => {
+    const { sos, service, session } = await onTheChannel();
+    const holder = () => session.stay.state.currentFloorState.name;
+    service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
+    service.tell('ptt-start-sos', ada);
+    await sos.sosStart();
+    expect(holder()).toBe('Ada');
+    service.tell('ptt-end-sos', ada);
+    expect(holder()).toBeNull();
+  });
+
   it('to its end is asked for until it comes, and never over the next call', async () => {
     const { sos, service, asked } = await onTheChannel();
     await sos.sosStart();

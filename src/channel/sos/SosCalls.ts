@@ -349,7 +349,7 @@ export class SosCalls extends SessionPart {
     if (!mayTalk) {
       const [room, name] = [line.roomName || null, line.displayName || null];
       const asked = { room, name, requestId: request?.requestId ?? null };
-      stay.floor.emitFloorState(PttFloorControlState.refused('denied', reasonCode, asked));
+      stay.floor.emitRefusal(reasonCode, asked);
     }
     this.reports.refused(reasonCode, { wasAsked });
   }

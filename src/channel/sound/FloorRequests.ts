@@ -160,6 +160,13 @@ export class FloorRequests extends StayPart {
     stay.events.floorControl.next(state.currentFloorState);
   }
 
+  emitRefusal(reason: string, asked: Partial<AskedFor>): void {
+    const { currentFloorState: before } = this.state;
+    this.emitFloorState(PttFloorControlState.refused('denied', reason, asked));
+    // Whoever speaks meanwhile is still heard.
+    if (PttFloorControlState.isTaken(before) && !before.local) this.emitFloorState(before);
+  }
+
   noteRefusal(reasonCode: string, channelScopePresent = true): void {
     this.session.notices.recordAuditAction({
       category: 'pttDenied',
@@ -182,11 +189,7 @@ export class FloorRequests extends StayPart {
   }
 
   private refuse(reason: string, room: string, name: string): void {
-    const asked = { room: room || null, name: name || null };
-    const { currentFloorState: before } = this.state;
-    this.emitFloorState(PttFloorControlState.refused('denied', reason, asked));
-    // Whoever speaks meanwhile is still heard.
-    if (PttFloorControlState.isTaken(before) && !before.local) this.emitFloorState(before);
+    this.emitRefusal(reason, { room: room || null, name: name || null });
     this.noteRefusal(reason, reason !== 'missing_joined_channel');
   }
 
