@@ -1,8 +1,9 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
-import { asItIsNow, type OpenChat, pageKeyOf } from './OpenChat.ts';
+import { asItIsNow, conversationOf, type OpenChat, pageKeyOf } from './OpenChat.ts';
 
 /** Where a conversation is shown. Null empties the pane, and closes a page. */
 export type ChatPlace = BehaviorSubject<OpenChat | null>;
@@ -31,10 +32,10 @@ export class OpenChats {
     this.room = room;
   }
 
-  /** Whoever asks for a message is taken there, also when its conversation is open already. */
+  /** Another one for each opening that begins anew. */
   get paneKey(): string {
     const chat = this.inPane.value;
-    return chat ? `${pageKeyOf(chat)}-${chat.openAt && this.openings}` : '';
+    return chat ? `${pageKeyOf(chat)}-${this.openings}` : '';
   }
 
   /** True once a page of its own has closed again; false at once for the pane. */
@@ -46,7 +47,8 @@ export class OpenChats {
       await this.push(chat);
       return true;
     }
-    this.openings++;
+    // Whoever asks for a message is taken there, also where its conversation is open, and whoever is further up to the newest.
+    if (chat.openAt || !isOnScreen(conversationOf(chat))) this.openings++;
     this.inPane.next(chat);
     return false;
   }
