@@ -1,11 +1,11 @@
-import { BehaviorSubject, interval } from 'rxjs';
+import { type BehaviorSubject, interval } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import type { ConversationId } from '../messages/ConversationId.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
 import { type ChatResult, mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
+import { blockedIds } from './requests/blockedIds.ts';
 
 const askedAgainAfter = 10_000;
 const minute = 60_000;
@@ -14,7 +14,7 @@ const minute = 60_000;
 export class BlockedUsers {
   static readonly of = perVisit((visit) => new BlockedUsers(visit));
 
-  readonly blockedIds = new BehaviorSubject<ReadonlySet<number>>(new Set());
+  readonly blockedIds: BehaviorSubject<ReadonlySet<number>>;
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   /** Asks until the list has come: without it, whoever is blocked would get through. */
@@ -27,6 +27,7 @@ export class BlockedUsers {
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
+    this.blockedIds = blockedIds(visit);
     this.service = new CustomerChatService(visit);
   }
 
@@ -44,12 +45,6 @@ export class BlockedUsers {
 
   isBlocked(userId: number): boolean {
     return this.blockedIds.value.has(userId);
-  }
-
-  /** The server takes nothing for a private conversation with one of them, and gives no reason of its own. */
-  isClosed(conversation: ConversationId): boolean {
-    if (conversation.scope !== 'private' || conversation.peer === 'system') return false;
-    return this.isBlocked(conversation.peer);
   }
 
   /** Gives whether the list came. A failure keeps what is known. */

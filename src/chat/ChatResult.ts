@@ -19,11 +19,12 @@ type WhyNot =
 export type ChatRefusal =
   /**
    * `restricted`: a warning keeps this account from writing. `forbidden`: any other 403. `notTheirs`: it was written
-   * for a team or a branch that the person has left, and was not sent.
+   * for a team or a branch that the person has left, and was not sent. `theyAreBlocked`: it was for somebody whom this
+   * account has blocked.
    */
   | {
       readonly kind: 'refused';
-      readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'notTheirs' | 'other';
+      readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'notTheirs' | 'theyAreBlocked' | 'other';
     }
   /** Somebody of a higher rank can't be blocked. */
   | { readonly kind: 'refused'; readonly why: 'outranked'; readonly because: RankReason };

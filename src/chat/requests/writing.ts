@@ -4,6 +4,7 @@ import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { addressOf } from './addressOf.ts';
 import { act, notAsked, writeToChat } from './askTheChat.ts';
+import { isClosedByABlock } from './blockedIds.ts';
 
 export interface OutgoingText {
   readonly text: string;
@@ -44,7 +45,8 @@ export async function send(
     quoted_text: quotedText?.trim() || undefined,
     ...address.value,
   };
-  return act(visit, 'send', { body, keepalive: outlivesItsPage(text) }, doneOrCreated);
+  const question = { body, keepalive: outlivesItsPage(text) };
+  return orBlocked(visit, conversation, await act(visit, 'send', question, doneOrCreated));
 }
 
 /** Gives the id of its message: 0 when the server took it without naming one. */
@@ -65,7 +67,7 @@ export async function sendKind(
     ...address.value,
   };
   const result = await writeToChat(visit, 'send', { body }, doneOrCreated);
-  if (result.kind !== 'ok') return result;
+  if (result.kind !== 'ok') return orBlocked(visit, conversation, result);
   const message = readObject(result.value.message) ?? result.value;
   return { kind: 'ok', value: readInt(message.id) ?? 0 };
 }
@@ -86,7 +88,13 @@ export async function forward(
   const address = await addressOf(visit, to);
   if (address.kind !== 'ok') return address;
   const body = { message_id: messageId, client_key: clientKey || undefined, ...address.value };
-  return act(visit, 'forward', { body }, doneOrCreated);
+  return orBlocked(visit, to, await act(visit, 'forward', { body }, doneOrCreated));
+}
+
+/** Gives the reason for a refusal where the server has none of its own. */
+function orBlocked<T>(visit: AccountVisit, to: ConversationId, result: ChatResult<T>): ChatResult<T> {
+  const mayBeForThat = result.kind === 'refused' && result.why !== 'restricted';
+  return mayBeForThat && isClosedByABlock(visit, to) ? { kind: 'refused', why: 'theyAreBlocked' } : result;
 }
 
 /** Whoever closes the app at once has sent it all the same. A longer text would have no room among last words. */

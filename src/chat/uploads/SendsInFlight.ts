@@ -9,9 +9,8 @@ import { type PreparedVideo, VideoForSending } from '../../media/preparing/Video
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
-import { BlockedUsers } from '../BlockedUsers.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
-import { type AttachmentFailure, decidesNothing, leavesADoubt } from './AttachmentSendError.ts';
+import { decidesNothing, leavesADoubt } from './AttachmentSendError.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
@@ -114,11 +113,9 @@ export class SendsInFlight {
     if (outcome?.ok) await this.land(upload, outcome.messageId);
     else if (!outcome || outcome.error === 'cancelled') this.stop(id);
     else {
-      const { mayHaveArrived, conversation } = upload;
-      let failure: AttachmentFailure = outcome;
-      if (mayHaveArrived && decidesNothing(outcome)) failure = { error: 'unanswered' };
-      else if (outcome.error === 'notAllowed' && BlockedUsers.of(this.visit).isClosed(conversation))
-        failure = { error: 'theyAreBlocked' };
+      const { mayHaveArrived } = upload;
+      const failure =
+        mayHaveArrived && decidesNothing(outcome) ? ({ error: 'unanswered' } as const) : outcome;
       return this.change(id, { failure, mayHaveArrived: mayHaveArrived || leavesADoubt(outcome) });
     }
     return null;

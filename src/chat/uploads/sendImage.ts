@@ -29,6 +29,7 @@ const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
   unsupportedType: 'badImage',
   sourceGone: 'badImage',
   notAllowed: 'notAllowed',
+  theyAreBlocked: 'theyAreBlocked',
   notTheirs: 'notTheirs',
   branchFull: 'branchFull',
   serverFull: 'serverFull',

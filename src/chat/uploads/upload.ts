@@ -7,6 +7,7 @@ import { parseInteger } from '../../network/contractReaders.ts';
 import { pause } from '../../network/pause.ts';
 import { type Heard, mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
+import { isClosedByABlock } from '../requests/blockedIds.ts';
 import { isInReach } from '../requests/isInReach.ts';
 import { TeamAndBranch } from '../TeamAndBranch.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
@@ -21,7 +22,15 @@ export interface UploadWatch {
 
 /** Why no answer came. `unanswered`: it may have arrived all the same. */
 export interface Unanswered {
-  readonly kind: 'offline' | 'unanswered' | 'timedOut' | 'tooSlow' | 'cancelled' | 'notTheirs' | 'unknown';
+  readonly kind:
+    | 'offline'
+    | 'unanswered'
+    | 'timedOut'
+    | 'tooSlow'
+    | 'cancelled'
+    | 'notTheirs'
+    | 'theyAreBlocked'
+    | 'unknown';
 }
 
 const longestConnecting = 15_000;
@@ -74,7 +83,10 @@ export async function upload(
       const mustWait = onWait && !inReach.value;
       return isTheirs && !mustWait ? post(visit, path, body, { ...options, signal }) : notBegun;
     });
-    if (answer && 'status' in answer) return answer;
+    if (answer && 'status' in answer) {
+      const isForbidden = refusalIn(answer).error === 'notAllowed';
+      return to && isForbidden && isClosedByABlock(visit, to) ? { kind: 'theyAreBlocked' } : answer;
+    }
     if (leaving?.aborted) return { kind: 'notTheirs' };
     if (!answer) return { kind: 'cancelled' };
     // In the field a line that is lost says nothing: it is only still.

@@ -16,6 +16,7 @@ import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { fetchMedia } from '../../account/requests/fetchMedia.ts';
+import { BlockedUsers } from '../BlockedUsers.ts';
 import { valueOrNull } from '../ChatResult.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { attachmentErrorMessage } from './AttachmentSendError.ts';
@@ -26,6 +27,7 @@ import type { OutgoingImage } from './sendImage.ts';
 let server: PracticeServer;
 let jonas: AppInTest;
 let service: CustomerChatService;
+let blockedUsers: BlockedUsers;
 
 beforeEach(async () => {
   server = await PracticeServer.start({ port: 0, voice: false });
@@ -34,6 +36,7 @@ beforeEach(async () => {
   const { store, visit } = await AccountInTest.start();
   await jonas.handOverTo(store);
   service = new CustomerChatService(visit);
+  blockedUsers = BlockedUsers.of(visit);
 });
 afterEach(() => server.stop());
 
@@ -95,6 +98,23 @@ it('arrives once when it is sent again because its answer was lost', async () =>
     .slice(before)
     .map((message) => uploadOf(message)?.kind);
   expect(kinds).toEqual(['file', 'file', 'image', 'image']);
+});
+
+it('knows why nothing goes to somebody whom they have blocked, whatever they send', async () => {
+  const { organisation } = server;
+  organisation.chat.blocked[personCalled(organisation, 'jonas').id] = [conversation.peer];
+  await blockedUsers.refresh();
+  const card = { kind: 'contact', body: 'Mei', clientKey: 'c' } as const;
+  expect([
+    await service.send(conversation, { text: 'Hello', clientKey: 'a' }),
+    await service.sendKind(conversation, card),
+    await service.forward(conversation, 1, 'b'),
+    await attach(),
+    await sendPicture(),
+  ]).toMatchObject([
+    ...Array.from({ length: 3 }, () => ({ kind: 'refused', why: 'theyAreBlocked' })),
+    ...Array.from({ length: 2 }, () => ({ ok: false, error: 'theyAreBlocked' })),
+  ]);
 });
 
 it('tells a refusal from an answer that never came, or that gives no reason', async () => {

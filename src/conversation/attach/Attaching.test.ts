@@ -226,6 +226,7 @@ it.each<[number, ChatFailure, string]>([
   [900, { kind: 'refused', why: 'forbidden' }, 'Sharing where you are is turned off for your account.'],
   [0, { kind: 'refused', why: 'restricted' }, 'while your warning is in force'],
   [0, { kind: 'refused', why: 'notTheirs' }, 'You have been moved'],
+  [0, { kind: 'refused', why: 'theyAreBlocked' }, 'You have blocked this person.'],
   [0, { kind: 'offline' }, 'That could not be sent. Try again in a moment.'],
 ])('says why a place for %i seconds did not go: %o', async (forSeconds, result, words) => {
   const { attaching, thread, service, toasts } = await opened();
@@ -241,25 +242,6 @@ it.each<[number, ChatFailure, string]>([
   thread.close();
   await going;
   expect(toasts()).toEqual([expect.stringContaining(words)]);
-});
-
-it('says that nothing goes to somebody whom they have blocked', async () => {
-  const { attaching, thread, service, images, uploads, toasts } = await opened({
-    conversation: { scope: 'private', peer: 2 },
-  });
-  const refused = { ok: false, error: 'notAllowed' } as const;
-  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'refused', why: 'forbidden' });
-  images.mockResolvedValue({ ...refused, waitFor: 0 });
-  uploads.mockResolvedValue(refused);
-  BlockedUsers.of(thread.visit).setBlocked(2, true);
-  const card = readPeerCard({ user_id: 12, display_name: 'Mei' }) ?? expect.fail();
-  await attaching.sendPicked({ kind: 'card', card });
-  const ofTheCard = thread.writing.state.value.error;
-  await attaching.sendPicked({ kind: 'file', file: picture().file });
-  await attaching.together.send({ items: [picture()], caption: '' }, unprotected);
-  const [upload = expect.fail()] = attaching.uploads.value;
-  for (const words of [ofTheCard, PendingAttachment.message(upload), toasts().at(-1)])
-    expect(words).toMatch(/^You have blocked this person/);
 });
 
 it('lets the next start name a place and a card over which the page was killed', async () => {

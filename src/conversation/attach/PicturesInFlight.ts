@@ -4,7 +4,6 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import type { SentThing } from '../../account/visit/sayIfCutOff.ts';
 import { Unfinished } from '../../account/visit/Unfinished.ts';
-import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -112,10 +111,7 @@ export class PicturesInFlight {
   private async sendOne(send: SendOnItsWay, sent: PictureBeingSent): Promise<boolean> {
     const { file, place } = sent;
     const answer = await shrinkAndSend(file, (picture) => this.postPatiently(send, picture, sent));
-    let outcome = sent.mayHaveArrived ? ImageSendOutcome.inDoubt(answer) : answer;
-    const hasBlockedThem = BlockedUsers.of(this.visit).isClosed(send.conversation);
-    if (!outcome.ok && outcome.error === 'notAllowed' && hasBlockedThem)
-      outcome = ImageSendOutcome.fail('theyAreBlocked');
+    const outcome = sent.mayHaveArrived ? ImageSendOutcome.inDoubt(answer) : answer;
     const mayHaveArrived = sent.mayHaveArrived || (!outcome.ok && outcome.error === 'unanswered');
     this.change(send, (card) =>
       markAt(

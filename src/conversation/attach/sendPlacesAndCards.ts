@@ -1,10 +1,8 @@
 import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
-import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { type ChatResult, mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
-import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import { locationWire } from '../../messages/ChatLocationMessage.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
@@ -13,7 +11,7 @@ import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { Outbox } from '../composer/Outbox.ts';
-import { whyItWasNotSent } from '../composer/sendingWords.ts';
+import { theirOwnReason } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
 
@@ -80,12 +78,11 @@ async function send(
   if (result.kind === 'dropped') return;
   if (result.kind === 'ok') return thread.attaching.showWhatArrived();
 
-  const why = result.kind === 'refused' ? result.why : 'other';
-  const hasBlockedThem = BlockedUsers.of(thread.visit).isClosed(conversation);
-  let error = notDone(result, 'That could not be sent. Try again in a moment.');
-  if (why === 'restricted' || why === 'notTheirs') error = whyItWasNotSent(result);
-  else if (why === 'forbidden' && hasBlockedThem) error = whileBlocked;
-  else if (why !== 'other') error = closedKinds[kind];
+  const isClosed = result.kind === 'refused' && result.why !== 'other';
+  const otherwise = isClosed
+    ? closedKinds[kind]
+    : notDone(result, 'That could not be sent. Try again in a moment.');
+  const error = theirOwnReason(result) ?? otherwise;
   thread.writing.update({ error });
   if (!thread.isInSight) AppNotifications.instance.error(error);
 }

@@ -1,12 +1,12 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map, skip, startWith, take } from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
-import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
+import { blockedIds, isClosedByABlock } from '../../chat/requests/blockedIds.ts';
 import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import { ago } from '../../host/ago.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -103,10 +103,8 @@ export class Writing {
     thread.add(ofOthers.pipe(startWith(null)).subscribe(() => this.left.next(drafts.leftFor(conversation))));
     const restriction = ActiveRestrictionStore.instance.current.pipe(skip(1));
     thread.add(restriction.subscribe((is) => is ?? this.noLongerSay(whileRestricted)));
-    const blocked = BlockedUsers.of(thread.visit);
-    thread.add(
-      blocked.blockedIds.subscribe(() => blocked.isClosed(conversation) || this.noLongerSay(whileBlocked)),
-    );
+    const isBlocked = () => isClosedByABlock(thread.visit, conversation);
+    thread.add(blockedIds(thread.visit).subscribe(() => isBlocked() || this.noLongerSay(whileBlocked)));
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());
@@ -337,11 +335,9 @@ export class Writing {
       this.showTheDraft();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
-      const { visit, inputs, inFront } = this.thread;
-      const error = whyItWasNotSent(news.failure, BlockedUsers.of(visit).isClosed(inputs.conversation));
-      this.update({ reply: this.state.value.reply ?? reply, error });
+      this.update({ reply: this.state.value.reply ?? reply, error: whyItWasNotSent(news.failure) });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
-      if (!inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
+      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }
   }
 }

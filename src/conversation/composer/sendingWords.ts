@@ -14,20 +14,21 @@ export function waitAskedBy(result: ChatResult): number {
 export const whileRestricted =
   'You cannot send messages while your warning is in force. Open Me to see what it says.';
 
+/** What a refusal says of the person who sends: a warning or a block of their own, or a move to another team. */
+export function theirOwnReason(failure: ChatFailure): string | null {
+  const why = failure.kind === 'refused' ? failure.why : null;
+  if (why === 'restricted') return whileRestricted;
+  if (why === 'theyAreBlocked') return whileBlocked;
+  return why === 'notTheirs' ? 'You have been moved. That did not go to the new conversation.' : null;
+}
+
 /** For the composer's error line. */
-export function whyItWasNotSent(failure: ChatFailure, hasBlockedThem = false): string {
-  if (failure.kind === 'refused' && failure.why === 'restricted') {
-    return whileRestricted;
-  }
-  if (failure.kind === 'refused' && failure.why === 'notTheirs') {
-    return 'You have been moved. That did not go to the new conversation.';
-  }
-  if (failure.kind === 'refused' && hasBlockedThem) {
-    return whileBlocked;
-  }
-  return waitAskedBy(failure) > 0
-    ? 'Sending too quickly. Wait a moment and try again.'
-    : notDone(failure, 'That message was not sent. Try again.');
+export function whyItWasNotSent(failure: ChatFailure): string {
+  const otherwise =
+    waitAskedBy(failure) > 0
+      ? 'Sending too quickly. Wait a moment and try again.'
+      : notDone(failure, 'That message was not sent. Try again.');
+  return theirOwnReason(failure) ?? otherwise;
 }
 
 export const sendingToasts = {

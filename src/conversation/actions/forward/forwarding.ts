@@ -1,6 +1,5 @@
 import Forward from '~icons/material-symbols/forward-rounded';
 import { sayIfCutOff } from '../../../account/visit/sayIfCutOff.ts';
-import { BlockedUsers } from '../../../chat/BlockedUsers.ts';
 import { type ChatFailure, mayHaveArrived, notDone } from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
@@ -8,7 +7,7 @@ import { keyOf } from '../../../messages/ConversationId.ts';
 import { isNotToBeKept } from '../../../messages/mediaOf.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
 import { Outbox } from '../../composer/Outbox.ts';
-import { whyItWasNotSent } from '../../composer/sendingWords.ts';
+import { theirOwnReason } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
 
@@ -83,13 +82,10 @@ async function forward(
   const toasts = AppNotifications.instance;
   if (sent > 0) toasts.success(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { icon: Forward });
   if (failures.length > 0) {
-    // A warning or a block of one's own, or a move to another team, is nothing that the sender has asked for.
-    const hasBlockedThem = BlockedUsers.of(thread.visit).isClosed(conversation);
-    const restriction = failures.find((one) => isTheirOwn(one, hasBlockedThem));
     const why = wordsFor({ someRefused, noneSent: sent === 0 });
     const unsure = failures.find((one) => one.kind !== 'refused' && mayHaveArrived(one));
-    let words = unsure && !someRefused ? notDone(unsure, why) : why;
-    if (restriction) words = whyItWasNotSent(restriction, hasBlockedThem);
+    const otherwise = unsure && !someRefused ? notDone(unsure, why) : why;
+    const words = failures.map(theirOwnReason).find(Boolean) ?? otherwise;
     toasts.error(words, { dedupeKey: 'chat-forward' });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
@@ -97,7 +93,3 @@ async function forward(
 }
 
 const isUndecided = (failure: ChatFailure) => failure.kind !== 'refused' || mayHaveArrived(failure);
-
-const isTheirOwn = (failure: ChatFailure, hasBlockedThem: boolean) =>
-  failure.kind === 'refused' &&
-  (hasBlockedThem || failure.why === 'restricted' || failure.why === 'notTheirs');
