@@ -3,7 +3,7 @@ import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import type { FloorLook } from './button/talkButtonLook.ts';
-import { TalkSituation } from './TalkSituation.ts';
+import type { TalkSituation } from './TalkSituation.ts';
 
 /** Who speaks, and what the person can do now. */
 export interface PttFloorStatusViewModel {
@@ -71,17 +71,19 @@ const byStatus: Partial<Record<PttFloorControlState['status'], Words>> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, isJoined, whyNot, isSilent } = now;
+    const { floor, whyNot } = now;
+    if (!now.isJoined) return written(now.isConnecting ? connecting : disconnected);
     // Who speaks is of no use to somebody who can't hear them.
-    if (isJoined && now.voiceWay === 'blocked') return written(noWay);
-    if (isJoined && isSilent) return written(silent);
-    if (isJoined && whyNot) return whyNot.card();
-    if (isJoined && !floor.local && PttFloorControlState.isTaken(floor)) {
+    if (now.voiceWay === 'blocked') return written(noWay);
+    if (now.isSilent) return written(silent);
+    if (whyNot) return whyNot.card();
+    // Nothing is in the way: whoever may talk here may cut in.
+    if (!floor.local && PttFloorControlState.isTaken(floor)) {
       const card = theyTalk(floor).card();
       return {
         ...card,
         line: (PttFloorControlState.isFromAnAlert(floor) && now.callForHelp) || card.line,
-        look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
+        look: now.mayTalk ? 'cutIn' : 'blocked',
       };
     }
     const words = wordsFor(now);
@@ -110,8 +112,7 @@ const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => (
 });
 
 function wordsFor(now: TalkSituation): Words {
-  const { floor, isJoined, isConnecting, isMuted, mayTalk, microphoneWorks, voiceWay } = now;
-  if (!isJoined) return isConnecting ? connecting : disconnected;
+  const { floor, isMuted, mayTalk, microphoneWorks, voiceWay } = now;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const wasGivenUp = PttFloorControlState.wasGivenUp(floor);
   const isAListenersPress = floor.status === 'denied' && !mayTalk;
