@@ -94,9 +94,6 @@ export const PttFloorStatusViewModel = {
   },
 };
 
-export const whoHearsTheWhisper = ({ isCut }: { isCut: boolean }): string =>
-  t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
-
 const cutOff = (names: readonly string[]): PttFloorStatusViewModel => ({
   title: t('ptt.floorStatus.noVoice'),
   line: t('ptt.cannotBeHeard', { names }),

@@ -17,7 +17,6 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { useAudioRoute } from '../../voice/useAudioRoute.ts';
-import { whoHearsTheWhisper } from '../PttFloorStatusViewModel.ts';
 import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
 import { askInTheBranch, callAgain, mayAskInTheBranch } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
@@ -46,9 +45,8 @@ export function SosSpeakScreen() {
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
-  const whoWhispers = whisper
-    ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsTheWhisper({ isCut })}`]
-    : [];
+  const whoHearsIt = t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
+  const whoWhispers = whisper ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsIt}`] : [];
   const staysOpen = endsWithThePage ? [t('sos.keepTheAppOpen')] : [];
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert
