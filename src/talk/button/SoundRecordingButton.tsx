@@ -68,9 +68,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
   }, [look, onHeldInVain]);
-  const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
-  const isToldHow = pressed === 'ended' || (isOver && isOfTheirOwn.includes(props.howItEnded()));
-  const words = isToldHow ? t(props.howItEnded()) : wordsOf(props, look);
+  const words = wordsOf(props, pressed, look);
   const hasEnded = pressed === 'over' || pressed === 'ended';
   // Whoever talks by a key or a headset meanwhile needs no advice.
   const isTold = look !== 'active' && (hasEnded || isHeldInVain(props, pressed));
@@ -146,11 +144,14 @@ function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButto
   return props.enabled ? 'idle' : 'disabled';
 }
 
-/** A free channel doesn't help against these. */
+/** The reason lies with their own device: to press again on a free channel doesn't help. */
 const isOfTheirOwn: readonly TextKey[] = ['ptt.noMicrophone', 'ptt.noVoice'];
 
 /** Stands in the bubble, and is there for a screen reader while that is closed. */
-function wordsOf(props: SoundRecordingButtonProps, look: TalkButtonLook): string {
+function wordsOf(props: SoundRecordingButtonProps, pressed: PressLook, look: TalkButtonLook): string {
+  const howItEnded = props.howItEnded();
+  const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
+  if (pressed === 'ended' || (isOver && isOfTheirOwn.includes(howItEnded))) return t(howItEnded);
   if (look === 'cutIn') return props.cutInHint.trim();
   if (look === 'over') return t('ptt.floorTimeoutHint');
   return props.enabled ? t('ptt.button.byPressing') : (props.blockedMessage?.trim() ?? '');
