@@ -191,7 +191,7 @@ export class TalkPresses {
     const { press } = this;
     const { status, local } = floor;
     if (!press) return;
-    const refusal = whyNot(floor, before, press);
+    const refusal = refusalOf(floor, before, press);
     // The screen shows the reason, and nothing is read aloud into a call for help.
     const why = press.on === 'screen' || isSosOnTheAir() ? null : refusal;
     // Before its own grant, a press may yet cut in on whoever speaks.
@@ -291,7 +291,11 @@ function endOf({ talk }: Press, { status }: PttFloorControlState): TextKey {
 }
 
 /** What somebody who isn't looking has to hear of a press that comes to nothing. */
-function whyNot(floor: PttFloorControlState, before: PttFloorControlState, { talk }: Press): TextKey | null {
+function refusalOf(
+  floor: PttFloorControlState,
+  before: PttFloorControlState,
+  { talk }: Press,
+): TextKey | null {
   const { status, local } = floor;
   if (PttFloorControlState.lacksAVoice(floor)) return 'ptt.noVoice';
   // The channel was not back yet, though its floor looked free.
