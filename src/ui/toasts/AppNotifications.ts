@@ -226,13 +226,13 @@ export class AppNotifications {
 
   /** The same event in better words, wherever its card is. */
   reword(dedupeKey: string, inBetterWords: (message: string) => string): void {
-    const isOutdated = ({ key, message }: ToastData) =>
+    const needsThem = ({ key, message }: ToastData) =>
       key === dedupeKey && inBetterWords(message) !== message;
     const reworded = (toast: ToastData) =>
-      isOutdated(toast) ? { ...toast, message: inBetterWords(toast.message) } : toast;
+      needsThem(toast) ? { ...toast, message: inBetterWords(toast.message) } : toast;
     this.waiting = this.waiting.map(reworded);
     // A reworded card is a new object, which has its whole time on screen again.
-    if (this.showing.value.some(isOutdated)) this.showing.next(this.showing.value.map(reworded));
+    if (this.showing.value.some(needsThem)) this.showing.next(this.showing.value.map(reworded));
   }
 
   clear(): void {
@@ -330,6 +330,7 @@ export class AppNotifications {
         .toSorted((a, b) => this.byRank(b, a))[0];
       this.enqueue(displaced ?? toast);
       const others = showing.filter((other) => other !== displaced);
+      // Told also where the same cards stay: what waits now may make one of them outdated.
       this.showing.next(displaced ? [...others, toast] : others);
     }
   }
