@@ -92,7 +92,7 @@ export class NoticesBloc {
     await this.ask();
   }
 
-  /** Whoever hears the app is just being told of it. */
+  /** Its alert has only just made its sound, and its card is being read to whoever uses a screen reader. */
   isBeingTold({ uniqueId }: NoticeItemEntity): boolean {
     return this.latest.id === bareNoticeId(uniqueId) && ago(this.latest.at) < isBeingToldFor;
   }

@@ -11,7 +11,7 @@ export interface CircleIconButtonProps {
   onTap: () => void;
   color?: string;
   iconColor?: string;
-  /** Whether what it does is on, which nobody should forget. Only for one that can be. */
+  /** For a button that switches something on and off: whether it is on, which nobody should forget. */
   attention?: boolean;
   /** For one that stands by itself. */
   large?: boolean;

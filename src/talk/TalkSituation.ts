@@ -17,7 +17,7 @@ export interface TalkSituation {
   readonly isConnecting: boolean;
   /** In words, while somebody calls for help. */
   readonly callForHelp: string | null;
-  /** Of those who do, whom nobody can hear now: their line has broken. */
+  /** The names of those who call for help and can't be heard now, since their line has broken. */
   readonly callersCutOff: readonly string[];
   /** They have the right to, on this channel. */
   readonly mayTalk: boolean;

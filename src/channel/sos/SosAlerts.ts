@@ -66,8 +66,8 @@ export class SosAlerts extends StayPart {
   }
 
   /**
-   * This person's call that some services end, whichever of their ends they are told. Without one, another device here may
-   * tell of its own at any moment.
+   * Some services know one call a person, and take any end for that one's: this is the call that they would end. Where none
+   * was told, another device of this person's that is here may tell of its own at any moment.
    */
   get runningOfMine(): SosAlert | null {
     return this.lastOfMine ?? this.onMyOtherDevices.findLast((one) => this.isHere(one)) ?? null;

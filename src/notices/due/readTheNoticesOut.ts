@@ -42,7 +42,7 @@ export async function readTheNoticesOut(
       serverSpeech: serverSpeechPath(number, first.serverSpeech, 'news'),
     },
   );
-  // If that was before its turn, the sentence that told of the others went with it.
+  // If it was over before its turn, it was not read, and nobody has heard that there are others.
   if (isOver(first)) await readTheNoticesOut(unheard, speech, marks);
 }
 

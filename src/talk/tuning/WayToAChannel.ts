@@ -67,7 +67,10 @@ export class WayToAChannel {
     return !OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
   }
 
-  /** For a call, they count as on a channel already. But one that they are asked about keeps the voice until they agree. */
+  /**
+   * Whether a call finds them on a channel already. Not while they are asked whether their call may end for it: until they
+   * agree, that call keeps the voice.
+   */
   get takesTheVoice(): boolean {
     return this.way !== null && !this.way.isAskedAbout;
   }
