@@ -43,7 +43,7 @@ interface ChangePasswordScreenProps {
   service: Pick<PasswordChangeService, 'change'>;
   /** The person wants the change: then the password they use now is asked for. */
   fromSettings: boolean;
-  onChanged: (newPassword: string) => Promise<void> | void;
+  onChanged: () => Promise<void> | void;
   /** Only the sign-in helps. */
   onSignedOut: (why: 'signedOut' | 'savedBefore') => Promise<void> | void;
   onLeave: () => Promise<void> | void;
@@ -79,8 +79,10 @@ export function ChangePasswordScreen({
     setBusy(true);
     setRefusal(null);
     const { outcome, message } = await change();
-    if (outcome === 'changed') await onChanged(password);
-    else if ((outcome === 'signedOut' || outcome === 'savedBefore') && !fromSettings) {
+    if (outcome === 'changed') {
+      await rememberNewPassword(password).catch(() => {});
+      await onChanged();
+    } else if ((outcome === 'signedOut' || outcome === 'savedBefore') && !fromSettings) {
       await onSignedOut(outcome);
     } else setRefusal({ outcome, message });
     setBusy(false);
@@ -180,10 +182,7 @@ export function RequiredPasswordPage() {
     <ChangePasswordScreen
       service={service}
       fromSettings={false}
-      onChanged={async (password) => {
-        await rememberNewPassword(password).catch(() => {});
-        await signInAgain('password_changed');
-      }}
+      onChanged={() => signInAgain('password_changed')}
       onSignedOut={(why) => signInAgain(why === 'savedBefore' ? 'password_saved_before' : 'session_ended')}
       onLeave={signOut}
     />

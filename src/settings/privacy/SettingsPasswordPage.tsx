@@ -3,7 +3,6 @@ import { PasswordChangeService } from '../../account/session/PasswordChangeServi
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { ChangePasswordScreen } from '../../entry/ChangePasswordScreen.tsx';
-import { rememberNewPassword } from '../../entry/rememberNewPassword.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -25,8 +24,7 @@ export function SettingsPasswordPage() {
     <ChangePasswordScreen
       service={service}
       fromSettings
-      onChanged={async (password) => {
-        await rememberNewPassword(password).catch(() => {});
+      onChanged={async () => {
         AppNotifications.instance.success(t('password.changed'));
         await leave();
       }}
