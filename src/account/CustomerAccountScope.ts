@@ -39,7 +39,8 @@ export const copiedTexts: readonly PlainKey[] = [
   'password_from',
 ];
 /** The dial writes the channel, and earlier versions the name for it: the copy follows later. */
-const textsInStep = copiedTexts.filter((key) => !/^(active_channel_|display_name$)/.test(key));
+const copiedLater: readonly PlainKey[] = ['active_channel_id', 'active_channel_name', 'display_name'];
+const textsInStep = copiedTexts.filter((key) => !copiedLater.includes(key));
 const flagKeys: readonly PlainKey[] = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey: PlainKey = 'upload_limit_mb';
 /** Nothing in them says whose they are, so they go with every change of account. */
@@ -118,16 +119,12 @@ export const CustomerAccountScope = {
 
   /** Writes the account's copy in the same moment: where the two differ at a start, a change of account was cut off. */
   async writeForActiveAccount(store: Store, key: PlainKey, value: string | null): Promise<void> {
-    const scopeId = CustomerAccountScope.activeScopeId(store);
-    const places = scopeId ? [plain, copyIn(scopeId)] : [plain];
-    await Promise.all(places.map((place) => putNews(store, place(key), value)));
+    await Promise.all(placesInForce(store).map((place) => putNews(store, place(key), value)));
   },
 
   /** Null for no limit. */
   async writeUploadLimitForActiveAccount(store: Store, megabytes: number | null): Promise<void> {
-    const scopeId = CustomerAccountScope.activeScopeId(store);
-    const keys = [uploadLimitKey, ...(scopeId ? [copyIn(scopeId)(uploadLimitKey)] : [])];
-    for (const key of keys) {
+    for (const key of placesInForce(store).map((place) => place(uploadLimitKey))) {
       if (store.getIntValue(key) !== megabytes) await putLimit(store, key, megabytes);
     }
   },
@@ -167,7 +164,7 @@ export const CustomerAccountScope = {
       (key) => store.getStringValue(key) === store.getStringValue(own(key)),
     );
     if (!hasItsTexts) return CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
-    // A sign-in writes it by itself.
+    // The copy has none where a sign-in was cut off.
     const name = store.getStringValue(own('display_name'));
     if (name) await putNews(store, 'display_name', name);
     // Each secret comes onto the disk by itself, also where no more than a renewal was cut off.
@@ -254,6 +251,12 @@ export const copyIn =
   (scopeId: string): Place =>
   (key) =>
     CustomerAccountScope.scopedKey(key, scopeId);
+
+/** The plain keys first, then the account's copy. */
+function placesInForce(store: Store): readonly Place[] {
+  const scopeId = CustomerAccountScope.activeScopeId(store);
+  return scopeId ? [plain, copyIn(scopeId)] : [plain];
+}
 
 function normalize(id: string): string {
   return (id.trim() || 'empty').replace(/[^\w.:-]/g, '_');
