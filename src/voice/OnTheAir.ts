@@ -3,6 +3,8 @@ import type { AirKind } from './AirKind.ts';
 
 /** A voice whose end was never told must not silence everything for good. */
 const aVoiceCountsFor = 150_000;
+/** How long reading aloud and voice notes wait once it has gone quiet. */
+export const settleTime = 600;
 
 /** What is happening on the air. Reading aloud listens here, so that it never talks over the radio. */
 export class OnTheAir {

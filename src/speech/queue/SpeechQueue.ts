@@ -4,7 +4,7 @@ import { ago } from '../../host/ago.ts';
 import { timeUntil } from '../../host/timeUntil.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
-import type { OnTheAir } from '../../voice/OnTheAir.ts';
+import { type OnTheAir, settleTime } from '../../voice/OnTheAir.ts';
 import { isOutOfTime, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
@@ -21,7 +21,6 @@ export type SpeechRole = 'solo' | 'app' | 'visitor';
 
 const mostItems = 100;
 const mostInterruptions = 12;
-const settleTime = 600;
 const retryAfter = 1000;
 const askAgainAfter = 15_000;
 const longestSleep = 30_000;

@@ -12,7 +12,7 @@ import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { onceQuietFor } from '../../../host/onceQuietFor.ts';
 import type { VoiceTrack } from '../../../messages/VoiceTrack.ts';
-import { OnTheAir } from '../../../voice/OnTheAir.ts';
+import { OnTheAir, settleTime } from '../../../voice/OnTheAir.ts';
 import { BrowserVoicePlayer } from './BrowserVoicePlayer.ts';
 import { PhoneVoice } from './PhoneVoice.ts';
 import { PhoneVoicePlayer } from './PhoneVoicePlayer.ts';
@@ -25,8 +25,6 @@ const nearTheEnd = 250;
 const wouldNotPlay = 'That message would not play.';
 const tookTooLong = `${wouldNotPlay} It may not have finished uploading, or the connection dropped.`;
 
-/** The same as in `SpeechQueue`, before reading aloud goes on. */
-const settleTime = 600;
 /** Later, nobody expects a sound from their pocket any more. */
 const goesOnWithin = 120_000;
 
