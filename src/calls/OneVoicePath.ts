@@ -119,14 +119,11 @@ export class OneVoicePath {
     const { left, neededHelp: names } = this;
     if (!left) return;
     this.heardOf = null;
-    const { name: channel } = left;
     const isNeeded = names.length > 0;
+    const offer = isNeeded ? 'oneVoice.goBackToHelp' : 'oneVoice.goBack';
     // The offer says it too.
     AppNotifications.instance.takeBack(channelLeft);
-    const offer = isNeeded
-      ? t('oneVoice.goBackToHelp', { names, channel })
-      : t('oneVoice.goBack', { channel });
-    AppNotifications.instance.show(offer, {
+    AppNotifications.instance.show(t(offer, { names, channel: left.name }), {
       type: isNeeded ? 'warning' : 'info',
       // It stays for long. What a press comes to, and who calls, is shown meanwhile.
       priority: 'normal',
