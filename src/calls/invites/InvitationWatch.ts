@@ -52,8 +52,9 @@ export class InvitationWatch {
   /** Opened or answered: they are not shown again. */
   private readonly seen = new Set<number>();
   private noticed: ChannelInvite | null = null;
-  private hadACard = 0;
-  /** Its card has been shown for its whole time. One that is cut short comes back. */
+  /** The invitation whose card was shown last; 0 for none. */
+  private cardFor = 0;
+  /** That card has had its whole time. One that is cut short comes back. */
   private hadItsTime = false;
   /** An invitation has come that has to wait, as while the person speaks. */
   private waitsForItsTurn = false;
@@ -213,10 +214,10 @@ export class InvitationWatch {
    */
   private showTheCard(invite: ChannelInvite, isOneOfMany: boolean): void {
     const { invitationId, inviterName, channelName, channelId } = invite;
-    if (this.hadACard === invitationId) return;
+    if (this.cardFor === invitationId) return;
     // So that a card for another invitation is no repeat of the last one.
     this.takeTheCardBack();
-    this.hadACard = invitationId;
+    this.cardFor = invitationId;
     const cameAt = Date.now();
     void notices.takeDown(this.store);
     toasts.show(`${inviterName} is asking you to join ${channelName || channelId}`, {
@@ -246,7 +247,7 @@ export class InvitationWatch {
   }
 
   private takeTheCardBack(): void {
-    this.hadACard = 0;
+    this.cardFor = 0;
     this.hadItsTime = false;
     toasts.takeBack(cardKey);
   }
