@@ -53,6 +53,7 @@ export const startupHooks: StartupHooks = {
 
   askWhetherWeMayOpen: (fresh) => (fresh ? AnUpdateOnOffer.ask(true) : latestVersion.ask()),
 
+  // An SOS of the page before is only stored until the app, which has just opened, takes it up.
   somethingMustGoOn: () => !pageThatAsks.mayCome('newVersion') || anSosIsStored(),
 
   report(error) {

@@ -70,7 +70,7 @@ export class VoiceRecorder {
     if (!(await mayUseTheMicrophone()) || this.take !== take) return false;
     // Nothing is read aloud or played into the recording. The question may have stood for long, and calls ring meanwhile.
     OnTheAir.instance.hold(this.holder, 'microphoneOpen');
-    // In a call, that was no news to the player.
+    // During a call the microphone was open already, so that alone doesn't pause the player.
     VoicePlayback.instance.pause();
     const [track] = (await navigator.mediaDevices.getUserMedia({ audio: asItSounds })).getAudioTracks();
     if (!track || this.take !== take) {
