@@ -4,7 +4,7 @@ import { sendsPicture } from '../server/chat/media/verbs.fixture.ts';
 import type { Message } from '../server/chat/records.ts';
 import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
-import { doWith, openConversation } from './chatting.ts';
+import { composer, doWith, openConversation } from './chatting.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { phone, practice } from './support.ts';
 
@@ -202,6 +202,26 @@ it.each([
   },
   180_000,
 );
+
+it('leads whoever is correcting an old message to the newest one by the row of their conversation, and lets them finish', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  writes(server, 'amara', { to: 'jonas' }, 'I am at the ridge');
+  fillConversation(server, 'amara', { to: 'jonas' }, 20);
+  const page = await here.newWindow({ viewport: { width: 1100, height: 800 } });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  const list = page.getByRole('log', { name: 'Messages' });
+  await doWith(page, 'I am at the ridge', 'Edit');
+  await composer(page).fill('I am at the hut');
+  expect(await offsetOf(list)).toBeGreaterThan(100);
+  writes(server, 'jonas', { to: 'amara' }, 'Where are you?');
+  await page.getByTestId('conversation-tile').filter({ hasText: 'Where are you?' }).click();
+  await row(page, 'Where are you?').waitFor();
+  await eventually(() => offsetOf(list)).toBe(0);
+  expect(await composer(page).inputValue()).toBe('I am at the hut');
+});
 
 /** The words of each one that comes from now on. */
 async function noteToasts(page: Page): Promise<() => Promise<string[]>> {

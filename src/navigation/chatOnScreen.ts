@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
 
 /** The conversation that is open with its latest messages, be they in view or further down. It reads them aloud itself. */
@@ -6,6 +6,9 @@ export const conversationInFront = new BehaviorSubject<ConversationId | null>(nu
 
 /** The conversation that the person is reading, so that what announces new messages stays quiet about it. */
 export const conversationOnScreen = new BehaviorSubject<ConversationId | null>(null);
+
+/** Somebody goes to the newest message of a conversation that may be open already, further up. */
+export const newestAskedFor = new Subject<ConversationId>();
 
 export const isOnScreen = (conversation: ConversationId) => isIt(conversationOnScreen.value, conversation);
 

@@ -9,6 +9,8 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { newestAskedFor } from '../../navigation/chatOnScreen.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { getIt } from '../../services.ts';
 import { TtsService } from '../../speech/TtsService.ts';
@@ -77,6 +79,8 @@ export class ThreadLoading {
     const poll = new SteadyPoll({ every, round, onlyWhen: () => watched.value, atStart: true });
     poll.startFor(thread);
     thread.add(loadOnChatEvents(conversation, () => this.loadTheNews()));
+    const askedForHere = newestAskedFor.pipe(filter((asked) => keyOf(asked) === keyOf(conversation)));
+    thread.add(askedForHere.subscribe(() => thread.attaching.goToTheFoot()));
   }
 
   /** A load that is under way was asked for too early, and its answer would be shared. */
@@ -99,6 +103,7 @@ export class ThreadLoading {
   /** Leaves old messages for the latest ones, also without a line: what is written next must not stand below the old. */
   async backToTheLatest(): Promise<void> {
     this.jump = null;
+    this.wantedMessage = 0;
     if (this.thread.state.value.anchor === null) return;
     this.thread.update({ anchor: null });
     this.showTheCached();

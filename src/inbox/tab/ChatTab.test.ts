@@ -304,21 +304,14 @@ it('lets somebody write where a search has led them as soon as they may', async 
   expect(places.at(-1)?.value).toMatchObject({ card: { mayWrite: true }, openAt: 4 });
 });
 
-it('opens its pane anew for a message that is asked for again, and for the row of what is open only where its newest is not in view', async () => {
+it('opens its pane anew for a message that is asked for again, and not for the row of what is open', async () => {
   const tab = await openTab();
-  onTestFinished(() => conversationOnScreen.next(null));
   const keys: string[] = [];
-  for (const [at, isInView] of [
-    [50, false],
-    [50, true],
-    [0, true],
-    [0, false],
-  ] as const) {
-    conversationOnScreen.next(isInView ? { scope: 'private', peer: 2 } : null);
+  for (const at of [50, 50, 0, 0]) {
     await tab.openPrivate(2, 'Jonas', at);
     keys.push(tab.chats.paneKey);
   }
-  expect(keys).toEqual(['private:2-1', 'private:2-2', 'private:2-2', 'private:2-3']);
+  expect(keys).toEqual(['private:2-1', 'private:2-2', 'private:2-2', 'private:2-2']);
 });
 
 it('leaves its pane as it is where a page covers it, and empties it in a window that has become narrow', async () => {
@@ -343,7 +336,7 @@ it("keeps a team's page as it is when the server names that team, and opens it a
   pendingChatScope.next('team');
   const nameless = tab.chats.paneKey;
   expect(await nameOf('Valley')).toEqual([nameless, 'team:0:Valley']);
-  expect(await nameOf('Medics')).toEqual(['team:0:Medics-1', 'team:0:Medics']);
+  expect(await nameOf('Medics')).toEqual(['team:0:Medics-0', 'team:0:Medics']);
   expect(nameless).not.toBe(tab.chats.paneKey);
 });
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { newestAskedFor } from '../../navigation/chatOnScreen.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 import { asItIsNow, conversationOf, type OpenChat, pageKeyOf } from './OpenChat.ts';
 
@@ -32,7 +32,7 @@ export class OpenChats {
     this.room = room;
   }
 
-  /** Another one for each opening that begins anew. */
+  /** Whoever asks for a message is taken there, also when its conversation is open already. */
   get paneKey(): string {
     const chat = this.inPane.value;
     return chat ? `${pageKeyOf(chat)}-${this.openings}` : '';
@@ -47,8 +47,9 @@ export class OpenChats {
       await this.push(chat);
       return true;
     }
-    // Whoever asks for a message is taken there, also where its conversation is open, and whoever is further up to the newest.
-    if (chat.openAt || !isOnScreen(conversationOf(chat))) this.openings++;
+    if (chat.openAt) this.openings++;
+    // A page that is open stays, with what is being written or chosen there.
+    else newestAskedFor.next(conversationOf(chat));
     this.inPane.next(chat);
     return false;
   }
