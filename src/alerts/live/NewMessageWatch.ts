@@ -129,12 +129,15 @@ export class NewMessageWatch {
     const isFirstLook = this.privateNewest === null;
     this.privateNewest ??= new Map();
     for (const row of rows) {
+      const peer = peerOf(row);
+      const conversation: ConversationId = { scope: 'private', peer };
       const time = row.lastMessageAt?.getTime() ?? 0;
-      if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
-      if (!isFirstLook && isOnScreen({ scope: 'private', peer: peerOf(row) })) continue;
-      this.privateNewest.set(peerOf(row), time);
+      if (time <= (this.privateNewest.get(peer) ?? 0)) continue;
+      // The next look tells of it, should they have left by then without having seen it.
+      if (!isFirstLook && isOnScreen(conversation)) continue;
+      this.privateNewest.set(peer, time);
       if (row.unread === 0 || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
-      if (isFirstLook) void this.said.upTo({ scope: 'private', peer: peerOf(row) }, row.lastMessageId);
+      if (isFirstLook) void this.said.upTo(conversation, row.lastMessageId);
       else this.announceTheLastOf(row);
     }
   }
