@@ -92,3 +92,24 @@ it('says that it is reconnecting until the channel is back or given up, and neve
   await sees(page, 'Join a channel to start talking');
   await eventually(() => host.audio.mode).toBe('normal');
 });
+
+it('takes away what it said of the voice that has ended, and shows nothing else in its place', async () => {
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, here.server, 'amara');
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  const seen = await page.getByTestId('ptt-button-blocked-message').evaluateHandle((bubble) => {
+    const texts = new Set<string>();
+    const look = () => {
+      if (bubble.checkVisibility({ visibilityProperty: true })) texts.add(String(bubble.textContent));
+      requestAnimationFrame(look);
+    };
+    look();
+    return () => [...texts];
+  });
+  await jonas.ask('user-pushed-ptt-button', { request_id: 'r' });
+  await sees(page, /^Your rank is higher than Jonas Lindqvist/);
+  await jonas.ask('user-released-ptt-button', { request_id: 'r' });
+  await sees(page, 'Hold to talk');
+  expect(await seen.evaluate((texts) => texts())).toEqual([expect.stringMatching(/^Your rank is higher/)]);
+  jonas.socket.disconnect();
+});
