@@ -72,6 +72,23 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   expect(buttons()).toEqual(['Close']);
 });
 
+it('says to whom no channel is open before they have a new password that the app waits for that, not for a line', async () => {
+  const { store } = await AccountInTest.start();
+  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
+  const { ownSos, channelLink } = aQuietChannel(store);
+  await store.setBoolValue('must_change_password', true);
+  ownSos.next({ kind: 'unconfirmed' });
+  channelLink.next('reconnecting');
+  render(<SosSpeakScreen />);
+  const asksForOne = () => screen.queryByText(/until you have chosen a new password/) !== null;
+  expect(asksForOne()).toBe(true);
+  await act(async () => channelLink.next('onTheChannel'));
+  expect(asksForOne()).toBe(false);
+});
+
 it.each([
   ['now', 0, 9, 'Your position: 54.50000, -3.10000'],
   ['40 minutes ago', 40, 9, 'Your position at 09:20: 54.50000, -3.10000'],

@@ -11,6 +11,7 @@ import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { shortTime } from '../../messages/whenItWasSent.ts';
 import { distanceLabel } from '../../places/distanceLabel.ts';
 import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -38,7 +39,7 @@ export function SosSpeakScreen() {
   useOwnSosPage('/sos_speak');
   usePermissions();
   useValue(getIt.get(ChannelListBloc).state);
-  useValue(getIt.get(SocketBloc).channelLink);
+  const link = useValue(getIt.get(SocketBloc).channelLink);
   const mayGoOut = hasAWayToAChannel();
 
   if (!words) return null;
@@ -53,8 +54,17 @@ export function SosSpeakScreen() {
       ? [t('sos.leavesItsAlert')]
       : [...staysOpen, ...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
+  // The server lets them onto no channel before.
+  const needsAPassword =
+    OwnSos.isOn(sos) && link !== 'onTheChannel' && prefs().getBoolValue('must_change_password');
   return (
-    <SosPage {...words} hint={hint} mark={<Mark sos={sos} />} notes={notes} isOut={isOut}>
+    <SosPage
+      {...words}
+      hint={needsAPassword ? t('sos.passwordDue') : hint}
+      mark={<Mark sos={sos} />}
+      notes={notes}
+      isOut={isOut}
+    >
       {OwnSos.hasFailed(sos) ? (
         <>
           {(mayGoOut || mayAskInTheBranch()) && (

@@ -30,6 +30,8 @@ export const sos = {
   unconfirmed: 'Reconnecting your SOS…',
   unconfirmedHint: 'Your SOS was sent, but nobody hears you right now. The app keeps trying.',
   unconfirmedOnTheAirHint: 'Your SOS was sent, and others may hear you. The app keeps trying.',
+  passwordDue:
+    'Nobody hears you until you have chosen a new password. Get help another way, or end this SOS, choose one and send it again.',
   notConfirmed: 'Your SOS is not confirmed yet',
   notConfirmedAloud: 'Your SOS is not confirmed yet. The app keeps trying.',
   confirmedAloud: 'Your SOS is on. Speak now.',
