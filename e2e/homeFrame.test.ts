@@ -45,6 +45,16 @@ it('a tab and a map that were first opened without a line are there once it is b
   await page.locator('.ol-viewport').waitFor();
 });
 
+it('while the map is on its way, its tab says so in the middle', async () => {
+  const page = await here.newWindow({ viewport: phone, ...withAPosition });
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await page.route(/UserMapScreen/, () => {});
+  await openTab(page, 'Map');
+  const badge = await page.getByTestId('loading-badge').locator('svg').boundingBox();
+  expect(badge?.y).toBeGreaterThan(phone.height / 3);
+});
+
 it.each([
   ['watch', { width: 227, height: 227 }, ['Chat', 'Users', 'Map', 'Me']],
   ['phone', phone, ['Chat', 'Users', 'Map', 'Me']],
