@@ -88,10 +88,13 @@ function withOrigins(spots: Spot[], before: readonly Spot[]): DrawnSpot[] {
 }
 
 function withFan(spots: DrawnSpot[], fanned: ReadonlySet<number>): DrawnSpot[] {
-  const fan = spots.filter(({ people }) => fanned.has(people[0].userId));
-  const [first, second] = fan;
+  const opened = spots.filter(({ people }) => fanned.has(people[0].userId));
+  const together = opened.flatMap(({ people }) => people);
+  const [first, second] = opened;
   // One of them may have walked off since.
-  if (!first || !second || !PeopleClusters.cannotBeParted(fan.flatMap(({ people }) => people))) return spots;
+  if (!first || !second || !PeopleClusters.cannotBeParted(together)) return spots;
+  // Somebody else may have come to them.
+  const fan = spots.filter(({ people }) => PeopleClusters.cannotBeParted([...together, ...people]));
   return spots.map((spot) => {
     if (!fan.includes(spot)) return spot;
     const angle = (2 * Math.PI * fan.indexOf(spot)) / fan.length;

@@ -53,6 +53,9 @@ it('fans out those whom no zoom parts, for as long as they stand together and th
   expect([camera.zoom, offsets()]).toEqual([17, [-48, 48]]);
   show([1, 1.002]);
   expect(offsets()).toEqual([]);
+  // Whoever comes to them doesn't lie amid them, and whoever passes by stays where they are.
+  show([1, 1, 1, 1.002]);
+  expect(offsets()).toEqual([-48, 24, 24]);
   show([1, 1]);
   expect(offsets()).toEqual([-48, 48]);
   for (const zoom of [12, 17]) camera.move(camera.centre, zoom);
