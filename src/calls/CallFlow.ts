@@ -1,4 +1,4 @@
-import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
+import { BehaviorSubject, delay, interval, merge, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { Unfinished } from '../account/visit/Unfinished.ts';
@@ -28,6 +28,8 @@ export interface CallFlowState {
 }
 
 const pollsEvery = { ringing: 700, up: 2000 };
+/** Whoever hangs up is out of the room a little before the server hears of it, and would pass for reconnecting. */
+const theirEndTakes = 500;
 /** A browser has few connections to a server, and on a dead line the answer must not wait behind polls. */
 const mostPollsAtOnce = 4;
 const missesThatAreTrouble = 3;
@@ -263,7 +265,7 @@ export class CallFlow {
   private poll(): void {
     this.polling.unsubscribe();
     const isTime = interval(pollsEvery[this.isUp ? 'up' : 'ringing']);
-    this.polling = merge(isTime, voice.somebodyLeft).subscribe(() => {
+    this.polling = merge(isTime, voice.somebodyLeft.pipe(delay(theirEndTakes))).subscribe(() => {
       void this.ask();
       ongoing.show(this);
       if (this.isUp) this.keepTheVoiceAlive();

@@ -231,13 +231,16 @@ it('offers the channel back when the other side hangs up while no page shows the
   ]);
 });
 
-it('ends as soon as the other side has left its room', async () => {
+it('ends soon after the other side has left its room, which does not pass for a break of their line', async () => {
   await beOnTheCall();
   service.tell('new-participant-joined', { socket_id: 'mei', name: 'Mei' });
   await pass(1);
-  api.answer = () => answerWith({ ...wire, status: 'ended' });
+  api.answer = () => answerWith({ ...wire, peer_reconnecting: true });
   service.tell('peer-disconnected', { socket_id: 'mei', name: 'Mei' });
-  await pass(0.01);
+  await pass(0.3);
+  expect(ongoing.flow?.call.peerReconnecting).toBe(false);
+  api.answer = () => answerWith({ ...wire, status: 'ended' });
+  await pass(0.3);
   expect(whatIsHeld()).toEqual(nothing);
 });
 
