@@ -11,7 +11,7 @@ import { status } from './calling.ts';
 import { desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, press, sees, signIn, sizes } from './steps.ts';
 import { phone, practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
 
 const here = practice();
 
@@ -151,6 +151,22 @@ it('lets a desk read all words of a toast between the people and the chat', asyn
   expect(await words.evaluate((all) => all.scrollHeight - all.clientHeight)).toBe(0);
   const [toast = expect.fail()] = await toastsOn(page);
   expect(overlap(toast, await boxOf(page.getByRole('button', { name: 'Connect', exact: true })))).toBe(0);
+});
+
+it('keeps who needs help off the answer to a press in vain', async () => {
+  const page = await here.newWindow(desktop);
+  await comeOnTheChannel(page, here.server, 'amara');
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await jonas.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
+  const banner = page.getByTestId('ptt-emergency');
+  await banner.waitFor();
+  const letGo = await hold(page);
+  const answer = page.getByTestId('ptt-button-blocked-message').and(page.locator('[data-shown]'));
+  await answer.waitFor();
+  expect(overlap(await boxOf(answer), await boxOf(banner))).toBe(0);
+  await letGo();
+  await jonas.ask('ptt-end-sos', {});
+  jonas.socket.close();
 });
 
 it('keeps toasts off who calls and who asks, and an invitation off who needs help', async () => {

@@ -84,13 +84,15 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   }, [look, width]);
 
   const bubble = useId();
+  // Only an SOS has no hint. Who needs help then stands right below.
+  const isInAnSos = props.mayCutIn && !props.cutInHint;
   return (
     <div
       ref={box}
       className={styles.box}
       data-look={look}
       data-room={howMuchRoom}
-      data-low={isLow(window) || props.hasNoWords || undefined}
+      data-low={isLow(window) || props.hasNoWords || isInAnSos || undefined}
       style={measures(size, look)}
     >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />
