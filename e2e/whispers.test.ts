@@ -79,7 +79,7 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
     await keys.up(keyCodes.volumeDown);
     await eventually(() => reason.count()).toBe(0);
   }
-  speech.said.splice(0);
+  await isRefused([notAllowed]);
   await openTab(mei, 'Talk');
   await turn(mei, 'hidden');
   await pressesTheKey();
