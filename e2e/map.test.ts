@@ -145,14 +145,14 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
 });
 
 it('names everybody who stands at one spot', async () => {
+  const farAway = { latitude: 40, longitude: -30 };
   const { people } = here.server.organisation;
   const together = people.filter(({ name }) => name !== 'Amara Okafor').slice(0, 5);
-  for (const { handle } of together) putOnTheMap(here.server.organisation, handle, base);
-  const { page } = await here.newPhone({ geolocation: beside(base, 0, 200) });
+  for (const { handle } of together) putOnTheMap(here.server.organisation, handle, farAway);
+  const { page } = await here.newPhone({ geolocation: beside(farAway, 0, 200) });
   await comeOnTheChannel(page, here.server, 'amara');
   await openTab(page, 'Map');
   await page.getByTestId('map-scope-branch').click();
-  await press(page, 'Go to where I am');
   await press(page, '5 people');
   const names = together.map(({ name }) => page.getByText(name, { exact: true }));
   await eventually(async () => {
