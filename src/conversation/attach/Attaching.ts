@@ -114,7 +114,7 @@ export class Attaching {
     const error = upload.kind === 'voice' ? null : whyItMayNotBeSent(upload.kind);
     this.thread.writing.update({ error });
     if (error) return;
-    this.goToTheFoot();
+    this.thread.scrolling.goToTheFoot();
     await this.upload(upload);
   }
 
@@ -139,11 +139,6 @@ export class Attaching {
     // A photo that was just taken goes by itself, and looks like one of a card.
     if (this.queue.arrived.has(message.id)) return false;
     return this.together.cards.value.some((card) => standsInFor(card, message));
-  }
-
-  goToTheFoot(): void {
-    void this.thread.loading.backToTheLatest();
-    this.thread.scrolling.jumpToBottom();
   }
 
   showWhatArrived(): Promise<void> {

@@ -40,7 +40,7 @@ export class SendingTogether {
   }
 
   async send({ items, caption }: GalleryPick, options: PhotoSendOptions): Promise<void> {
-    const { writing, attaching, inputs, visit } = this.thread;
+    const { writing, scrolling, attaching, inputs, visit } = this.thread;
     writing.update({ error: items.map(whyNot).find(Boolean) ?? null });
     const allowed = items.filter((item) => !whyNot(item));
     if (allowed.length === 0) return;
@@ -67,7 +67,7 @@ export class SendingTogether {
     const video: SentThing = { thing: 'video' };
     for (const { id } of videos) void unfinished.keep('unfinished_sending', id, video);
 
-    attaching.goToTheFoot();
+    scrolling.goToTheFoot();
     if (pictures.length > 0) {
       await this.pictures.begin({
         conversation: inputs.conversation,

@@ -47,7 +47,7 @@ async function send(
   isTheSameFor?: number,
 ): Promise<void> {
   thread.writing.update({ error: null });
-  thread.attaching.goToTheFoot();
+  thread.scrolling.goToTheFoot();
   const { conversation } = thread.inputs;
   const { kind } = outgoing;
   const linesBefore = Outbox.of(thread.visit, conversation).sendWhatWaits();

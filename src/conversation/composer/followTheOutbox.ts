@@ -20,8 +20,7 @@ function show(thread: ChatThread, news: OutboxNews | EditNews): void {
   switch (news.kind) {
     case 'written':
       thread.update({ echoes: [...echoes, news.unsent.echo] });
-      void thread.loading.backToTheLatest();
-      thread.scrolling.jumpToBottom();
+      thread.scrolling.goToTheFoot();
       break;
     case 'joined': {
       const joined = new Set(news.lines.map(({ echo }) => echo.id));

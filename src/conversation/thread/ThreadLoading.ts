@@ -80,7 +80,7 @@ export class ThreadLoading {
     poll.startFor(thread);
     thread.add(loadOnChatEvents(conversation, () => this.loadTheNews()));
     const askedForHere = newestAskedFor.pipe(filter((asked) => keyOf(asked) === keyOf(conversation)));
-    thread.add(askedForHere.subscribe(() => thread.attaching.goToTheFoot()));
+    thread.add(askedForHere.subscribe(() => thread.scrolling.goToTheFoot()));
   }
 
   /** A load that is under way was asked for too early, and its answer would be shared. */

@@ -52,6 +52,12 @@ export class ThreadScrolling {
     };
   };
 
+  /** To the newest message, also from old ones. */
+  goToTheFoot(): void {
+    void this.thread.loading.backToTheLatest();
+    this.jumpToBottom();
+  }
+
   jumpToBottom(): void {
     if (!this.list || this.steering || this.thread.choosing.chosen.value.size > 0) return;
     this.list.scrollTop = 0;
