@@ -20,7 +20,10 @@ export interface UploadWatch {
   readonly onWait?: ((waits: boolean) => void) | undefined;
 }
 
-/** Why no answer came. `unanswered`: it may have arrived all the same. */
+/**
+ * Why there is no answer to read. `unanswered`: it may have arrived all the same. `theyAreBlocked`: the server refused it,
+ * and gave no reason of its own.
+ */
 export interface Unanswered {
   readonly kind:
     | 'offline'
@@ -84,8 +87,8 @@ export async function upload(
       return isTheirs && !mustWait ? post(visit, path, body, { ...options, signal }) : notBegun;
     });
     if (answer && 'status' in answer) {
-      const isForbidden = refusalIn(answer).error === 'notAllowed';
-      return to && isForbidden && isClosedByABlock(visit, to) ? { kind: 'theyAreBlocked' } : answer;
+      const isClosed = to && isClosedByABlock(visit, to);
+      return isClosed && refusalIn(answer).error === 'notAllowed' ? { kind: 'theyAreBlocked' } : answer;
     }
     if (leaving?.aborted) return { kind: 'notTheirs' };
     if (!answer) return { kind: 'cancelled' };
