@@ -3,7 +3,10 @@ import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
 import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 
-/** It goes on, or is told of, only once the app is open. */
+/**
+ * Of the account that is in, also a countdown or one that has failed: it goes on, or is told of, only once the app is open.
+ * Where none is in, `hadAnSos` is asked.
+ */
 export function anSosIsStored(): boolean {
   const visit = AccountVisit.current.value;
   if (!visit) return false;
