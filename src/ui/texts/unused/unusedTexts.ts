@@ -1,3 +1,5 @@
+import { account } from './account.ts';
+import { channel } from './channel.ts';
 import { cli001 } from './cli001.ts';
 import { cli003 } from './cli003.ts';
 import { cli006 } from './cli006.ts';
@@ -14,11 +16,14 @@ import { me } from './me.ts';
 import { notice } from './notice.ts';
 import { ptt } from './ptt.ts';
 import { reach } from './reach.ts';
+import { reports } from './reports.ts';
 import { settings } from './settings.ts';
 import { tts } from './tts.ts';
 
 /** English texts that no screen of this build reads, for those that will. Nothing loads them. */
 export const unusedTexts = {
+  account,
+  channel,
   cli001,
   cli003,
   cli006,
@@ -35,6 +40,7 @@ export const unusedTexts = {
   notice,
   ptt,
   reach,
+  reports,
   settings,
   tts,
 } as const;

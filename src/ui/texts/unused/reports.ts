@@ -1,0 +1,3 @@
+export const reports = {
+  'form.sending': 'Sending…',
+} as const;
