@@ -26,6 +26,7 @@ export function floorNotificationLine(
     return NoticeWords.format('notice.sos.title', { name: name || NoticeWords.text('notice.someone') });
   }
   if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
+  if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
   if (!session.microphoneWorks.value) return NoticeWords.text('ptt.noMicrophone');
   if (session.voiceWay.value === 'refused') return NoticeWords.text('ptt.noVoice');
   return NoticeWords.text('notice.onChannel.ready');
