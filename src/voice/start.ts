@@ -1,6 +1,7 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController, audioRouteHooks } from './AudioRouteController.ts';
+import { PttSessionServiceController } from './PttSessionServiceController.ts';
 
 export const voice: SubjectStart = {
   atStart: {
@@ -11,5 +12,10 @@ export const voice: SubjectStart = {
   // Ready before the first one, so that it is not late.
   accountSettled: {
     sounds: (_visit, { attempt }) => attempt('audio_warmup', 'sounds', () => AudioPlayerHelper.warmUp()),
+  },
+
+  /** The phone's service outlasts a page. Where the next one lets nobody in, nothing else takes them off the channel. */
+  forget({ wasInForce }) {
+    if (wasInForce) void PttSessionServiceController.instance.stopSession();
   },
 };

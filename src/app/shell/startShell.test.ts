@@ -39,7 +39,10 @@ import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
+import {
+  type PttServiceAction,
+  pttSessionServiceChannel,
+} from '../../host/channels/pttSessionServiceChannel.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { handlePttServiceAction } from '../../keys/handlePttServiceAction.ts';
@@ -148,6 +151,15 @@ it('shows nobody the cards of somebody whose session the server has ended', asyn
     AppNotifications.instance.info(text, { waitsForThem: true });
   await BootstrapRouteGuard.clearStaleSignIn(device.store, 'endedByServer');
   expect(AppNotifications.instance.showing.value).toEqual([]);
+});
+
+it('the phone no longer says that somebody is on a channel, or talks there, who has to sign in first after their page was ended', async () => {
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  AccountVisit.current.next(null);
+  const ends = vi.spyOn(pttSessionServiceChannel, 'stopSession');
+  await BootstrapRouteGuard.clearStaleSignIn(device.store, 'leadsNowhere');
+  expect(ends).toHaveBeenCalledOnce();
 });
 
 it('leaves a countdown to the one who began it before the app was closed', async () => {
