@@ -76,7 +76,8 @@ it('says to whom no channel is open before they have a new password that the app
   const { store } = await AccountInTest.start();
   const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
   getIt.lazySingleton(ChannelListBloc, () => list);
-  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  const session = { ...noSocketRepository, socketId: null as string | null };
+  getIt.lazySingleton(SocketRepository, () => session);
   getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
   const { ownSos, channelLink } = aQuietChannel(store);
   await store.setBoolValue('must_change_password', true);
@@ -86,6 +87,10 @@ it('says to whom no channel is open before they have a new password that the app
   const asksForOne = () => screen.queryByText(/until you have chosen a new password/) !== null;
   expect(asksForOne()).toBe(true);
   await act(async () => channelLink.next('onTheChannel'));
+  expect(asksForOne()).toBe(false);
+  // Only the sound is lost: it comes back by itself.
+  session.socketId = 's-ada';
+  await act(async () => channelLink.next('reconnecting'));
   expect(asksForOne()).toBe(false);
 });
 

@@ -54,9 +54,10 @@ export function SosSpeakScreen() {
       ? [t('sos.leavesItsAlert')]
       : [...staysOpen, ...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
-  // The server lets them onto no channel before.
-  const needsAPassword =
-    OwnSos.isOn(sos) && link !== 'onTheChannel' && prefs().getBoolValue('must_change_password');
+  // The server lets them onto no channel before. Sound alone comes back without a word from it.
+  const isOffTheChannel =
+    link !== 'onTheChannel' && !(link === 'reconnecting' && getIt.get(SocketRepository).socketId);
+  const needsAPassword = OwnSos.isOn(sos) && isOffTheChannel && prefs().getBoolValue('must_change_password');
   return (
     <SosPage
       {...words}
