@@ -153,20 +153,28 @@ it('lets a desk read all words of a toast between the people and the chat', asyn
   expect(overlap(toast, await boxOf(page.getByRole('button', { name: 'Connect', exact: true })))).toBe(0);
 });
 
-it('keeps who needs help off the answer to a press in vain', async () => {
-  const page = await here.newWindow(desktop);
+it('keeps who speaks, and who needs help, off the answer to a press in vain', async () => {
+  const page = await here.newWindow({ viewport: { width: 393, height: 660 } });
   await comeOnTheChannel(page, here.server, 'amara');
-  const jonas = await MemberInTest.join(here.server, 'jonas');
-  await jonas.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
-  const banner = page.getByTestId('ptt-emergency');
-  await banner.waitFor();
-  const letGo = await hold(page);
-  const answer = page.getByTestId('ptt-button-blocked-message').and(page.locator('[data-shown]'));
-  await answer.waitFor();
-  expect(overlap(await boxOf(answer), await boxOf(banner))).toBe(0);
-  await letGo();
-  await jonas.ask('ptt-end-sos', {});
-  jonas.socket.close();
+  const mei = await MemberInTest.join(here.server, 'mei');
+  const isFreeOf = async (testId: string) => {
+    const letGo = await hold(page);
+    const answer = page.getByTestId('ptt-button-blocked-message').and(page.locator('[data-shown]'));
+    await answer.waitFor();
+    expect(overlap(await boxOf(answer), await boxOf(page.getByTestId(testId)))).toBe(0);
+    await letGo();
+  };
+  await mei.ask('user-pushed-ptt-button', { request_id: 'r' });
+  await sees(page, 'Mei Chen is speaking...');
+  await isFreeOf('ptt-floor-status');
+  await mei.ask('user-released-ptt-button', { request_id: 'r' });
+
+  await page.setViewportSize(desktop.viewport);
+  await mei.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
+  await page.getByTestId('ptt-emergency').waitFor();
+  await isFreeOf('ptt-emergency');
+  await mei.ask('ptt-end-sos', {});
+  mei.socket.close();
 });
 
 it('keeps toasts off who calls and who asks, and an invitation off who needs help', async () => {

@@ -145,7 +145,7 @@ interface TalkPlaceProps {
 }
 
 function TalkPlace({ screen, window, isJoined, isWatch, place, bars }: TalkPlaceProps) {
-  const { core, middle, centre, hasWords } = placeTheButton(window, place, bars);
+  const { core, middle, centre, below } = placeTheButton(window, place, bars);
   const button = useRef<HTMLDivElement>(null);
   useLostFocus(button, isJoined);
   const style = isJoined && {
@@ -160,7 +160,7 @@ function TalkPlace({ screen, window, isJoined, isWatch, place, bars }: TalkPlace
       style={style || undefined}
       data-over-sos={!(isJoined || isWatch) || undefined}
     >
-      <PttMainPanel {...screen} compact={isWatch} hasWords={hasWords} />
+      <PttMainPanel {...screen} compact={isWatch} below={below} />
     </div>
   );
 }

@@ -9,6 +9,7 @@ import { animateTalk } from './animateTalk.ts';
 import styles from './SoundRecordingButton.module.css';
 import { type TalkButtonLook, talkColours } from './talkButtonLook.ts';
 import {
+  type ButtonPlace,
   type HowMuchRoom,
   isLow,
   pressableDiameter,
@@ -30,8 +31,7 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** Told whenever a finger begins or ceases to rest on the button that would have to press anew. */
   onHeldInVain?: (isHeld: boolean) => void;
   howMuchRoom?: HowMuchRoom;
-  /** Something stands right below it. */
-  hasNoWords?: boolean;
+  below?: ButtonPlace['below'];
 }
 
 /**
@@ -39,7 +39,7 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
  * host's matter.
  */
 export function SoundRecordingButton(props: SoundRecordingButtonProps) {
-  const { howMuchRoom = 'theWholeScreen' } = props;
+  const { howMuchRoom = 'theWholeScreen', below = 'anAnswer' } = props;
   const [hold] = useState(() => new ButtonHold(props));
   const latest = useRef(props);
   useLayoutEffect(() => {
@@ -72,8 +72,10 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const hasEnded = pressed === 'over' || pressed === 'ended';
   // Whoever talks by a key or a headset meanwhile needs no advice.
   const isTold = look !== 'active' && (hasEnded || isHeldInVain(props, pressed));
-  const areShown = words !== '' && (look === 'cutIn' || isTold);
   const window = useResponsive();
+  const hasNoWords = isLow(window) || below === 'nothing';
+  // A hint would stay there for as long as somebody speaks.
+  const areShown = words !== '' && (isTold || (look === 'cutIn' && !hasNoWords));
   const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -84,15 +86,13 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   }, [look, width]);
 
   const bubble = useId();
-  // Only an SOS has no hint. Who needs help then stands right below.
-  const isInAnSos = props.mayCutIn && !props.cutInHint;
   return (
     <div
       ref={box}
       className={styles.box}
       data-look={look}
       data-room={howMuchRoom}
-      data-low={isLow(window) || props.hasNoWords || isInAnSos || undefined}
+      data-low={hasNoWords || (isTold && below === 'aCaption') || undefined}
       style={measures(size, look)}
     >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />

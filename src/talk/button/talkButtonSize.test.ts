@@ -24,15 +24,15 @@ it.each([
 });
 
 it.each([
-  ['a raised hand takes its words first', 260, { core: 192, middle: 150, hasWords: false }],
-  ['it moves up and keeps its size', 220, { core: 192, middle: 118, hasWords: false }],
-  ['as long as there is room above it', 198, { core: 186, middle: 99, hasWords: false }],
-  ['and only then gets smaller', 150, { core: 138, middle: 75, hasWords: false }],
-  ['never smaller', 100, { core: 96, middle: 50, hasWords: false }],
+  ['a raised hand takes its words first', 260, { core: 192, middle: 150, below: 'nothing' }],
+  ['it moves up and keeps its size', 220, { core: 192, middle: 118, below: 'nothing' }],
+  ['as long as there is room above it', 198, { core: 186, middle: 99, below: 'nothing' }],
+  ['and only then gets smaller', 150, { core: 138, middle: 75, below: 'nothing' }],
+  ['never smaller', 100, { core: 96, middle: 50, below: 'nothing' }],
 ])('keeps clear of what comes in from below: %s', (_what, free, place) => {
   const [width, height] = [360, 300];
   const window = new AppResponsive(390, 664);
-  expect(placeTheButton(window, { width, height, free: height, above: 0 }).hasWords).toBe(true);
+  expect(placeTheButton(window, { width, height, free: height, above: 0 }).below).toBe('aCaption');
   expect(placeTheButton(window, { width, height, free, above: 0 })).toMatchObject(place);
 });
 

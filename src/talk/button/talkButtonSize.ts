@@ -55,8 +55,8 @@ export interface ButtonPlace {
   readonly middle: number;
   /** From the left of it. */
   readonly centre: number;
-  /** There is room for words under it. */
-  readonly hasWords: boolean;
+  /** What there is room for under it. The answer to a press in vain may take three lines. */
+  readonly below: 'nothing' | 'aCaption' | 'anAnswer';
 }
 
 /** Between the button and the end of what room it has. */
@@ -78,19 +78,22 @@ export function placeTheButton(
 ): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
   const core = Math.min(width * 0.58, window.isWatch ? height * 0.72 : (height + bars) * 0.64, 250);
-  if (window.isWatch) return { core, middle: height / 2, centre: width / 2, hasWords: false };
+  if (window.isWatch) return { core, middle: height / 2, centre: width / 2, below: 'nothing' };
   const place = { core: Math.max(Math.min(core, free - 2 * rim), leastCore), middle: height / 2 };
   place.middle = Math.max(Math.min(place.middle, free - rim - place.core / 2), free / 2);
   if (place.middle - place.core / 2 < above) {
     place.core = Math.max(Math.min(place.core, free - above), leastCore);
     place.middle = Math.min(above + place.core / 2, free - place.core / 2);
   }
-  const below = free - place.middle - place.core / 2;
+  const room = free - place.middle - place.core / 2;
+  const hasACaption = room >= 10 + 24 * window.textScale;
+  // It grows with the button.
+  const hasAnAnswer = room >= (place.core / 2) * window.textScale;
   const besideThem = width - (free < heightOfTheirColumn ? widthOfTwoColumns + rim : 0) - place.core / 2;
   return {
     ...place,
     centre: Math.min(width / 2, besideThem),
-    hasWords: below >= 10 + 24 * window.textScale,
+    below: hasAnAnswer ? 'anAnswer' : hasACaption ? 'aCaption' : 'nothing',
   };
 }
 

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { useValue } from '../../ui/useValue.ts';
 import { SoundRecordingButton } from '../button/SoundRecordingButton.tsx';
+import type { ButtonPlace } from '../button/talkButtonSize.ts';
 import { TuningState } from '../tuning/TuningState.ts';
 import type { TalkScreen } from '../useTalkScreen.ts';
 import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
@@ -11,13 +12,13 @@ import { useSecondPress } from './useSecondPress.ts';
 const isHeldAfter = 300;
 
 /** The talk button; until the person is on a channel, the way there. */
-export function PttMainPanel(props: TalkScreen & { compact: boolean; hasWords: boolean }) {
-  const { tuning, talkButton, compact, hasWords } = props;
+export function PttMainPanel(props: TalkScreen & { compact: boolean; below: ButtonPlace['below'] }) {
+  const { tuning, talkButton, compact, below } = props;
   const now = useValue(tuning.state);
   const isJoined = TuningState.isJoined(now);
   const second = useSecondPress(isJoined);
   if (isJoined) {
-    return <TalkButton talkButton={talkButton} isNew={second.isSettling} hasNoWords={!hasWords} />;
+    return <TalkButton talkButton={talkButton} isNew={second.isSettling} below={below} />;
   }
   if (now.channels.length === 0) return null;
   return (
@@ -35,10 +36,10 @@ export function PttMainPanel(props: TalkScreen & { compact: boolean; hasWords: b
 interface TalkButtonProps extends Pick<TalkScreen, 'talkButton'> {
   /** A tap is meant for what stood there before, and opens no microphone. Whoever holds the button means it. */
   isNew: boolean;
-  hasNoWords: boolean;
+  below: ButtonPlace['below'];
 }
 
-function TalkButton({ talkButton, isNew, hasNoWords }: TalkButtonProps) {
+function TalkButton({ talkButton, isNew, below }: TalkButtonProps) {
   const button = useValue(talkButton.button);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const { press } = talkButton;
@@ -55,7 +56,7 @@ function TalkButton({ talkButton, isNew, hasNoWords }: TalkButtonProps) {
   return (
     <SoundRecordingButton
       {...button}
-      hasNoWords={hasNoWords}
+      below={below}
       {...press}
       onPressStart={() => {
         if (isNew) waiting.current = setTimeout(start, isHeldAfter);
