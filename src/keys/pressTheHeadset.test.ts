@@ -203,6 +203,20 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['has talked', 'release sound'],
   ],
   ["a colleague's SOS", () => OnTheAir.instance.hold('a', 'sos'), ['talks'], ['has talked', 'release sound']],
+  [
+    "a colleague's SOS that left them no room to talk, and is over",
+    async () => {
+      OnTheAir.instance.hold('a', 'sos');
+      channel.togglePtt('service');
+      floor({ status: 'busy', reasonCode: 'sos_priority_active' });
+      await new Promise(setImmediate);
+      OnTheAir.instance.hold('a', null);
+      floor({});
+      vi.setSystemTime(Date.now() + 3_001);
+    },
+    ['talks'],
+    ['has talked', 'release sound'],
+  ],
 ])('with %s, a tap on the headset does what its wearer means', async (_what, begin, tap, another) => {
   async function comesOfATap(): Promise<string[]> {
     await new Promise(setImmediate);

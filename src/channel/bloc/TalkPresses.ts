@@ -225,7 +225,9 @@ export class TalkPresses {
   /** `why` is given where they have not ended it themselves: they are told. */
   private talkEnded({ on }: Press, why: TextKey | null): void {
     void this.playWhenTheHeadsetCanHear('release');
-    const end = { toldAt: null as number | null };
+    // During a colleague's SOS nothing is said: of a refusal, the sound alone tells.
+    const isTold = why === 'ptt.mayNotTalkNow' && isSosOnTheAir();
+    const end = { toldAt: isTold ? Date.now() : null };
     this.endedByItself = why && end;
     if (!why) return;
     const knowing = this.tell(on, why).pipe(filter(Boolean), take(1), takeUntil(this.lastIsForgotten));
