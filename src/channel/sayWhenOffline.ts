@@ -10,6 +10,6 @@ const dedupeKey = 'network-state';
 export const sayWhenOffline = (): Subscription =>
   Connectivity.changes.subscribe((kind) => {
     const toasts = AppNotifications.instance;
-    if (kind !== 'none') toasts.resolve(dedupeKey);
+    if (kind !== 'none') toasts.takeBack(dedupeKey);
     else toasts.warning(NoticeWords.text('notice.offline'), { dedupeKey, icon: WifiOff, whenLocked: true });
   });
