@@ -43,6 +43,16 @@ it('opens the microphone when the floor is granted, and gives both back', async 
   expect(service.all(release)).toEqual([{ ...asked, action: 'release', floor_id: 'floor-a' }]);
 });
 
+it('has asked for the floor before anybody hears of the press', async () => {
+  const { service, events, push } = await onTheChannel();
+  const asked: number[] = [];
+  events.floorControl.subscribe(({ status }) => {
+    if (status === 'requesting') asked.push(service.all(press).length);
+  });
+  await push();
+  expect(asked).toEqual([1]);
+});
+
 it.each([
   ['busy', { status: 'busy', speaker_name: 'Ada' }, 'busy', 'busy'],
   ['refused in one word', false, 'my denied', 'floor_denied'],

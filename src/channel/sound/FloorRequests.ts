@@ -201,7 +201,6 @@ export class FloorRequests extends StayPart {
     this.request = request;
     this.line.mayHold = [...this.line.mayHold, request];
     TheAnswerComesFirst.isAwaited();
-    this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
     VoiceTrace.event('floor.press_sent', { request_id, room });
     const answering = requests.socketRequestWithTimeout(
@@ -210,6 +209,8 @@ export class FloorRequests extends StayPart {
       // An acknowledgement that says nothing grants nothing.
       (answer) => answer !== null && this.answered(request, answer),
     );
+    // Whatever else follows from the press comes after the request: a slow phone takes milliseconds over it.
+    this.emitFloorState(PttFloorControlState.requesting(asked));
     void microphone.ensureVoiceCaptureReady();
     if (!(await answering)) this.answered(request, noAnswer);
   }
