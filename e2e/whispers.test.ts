@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { keyCodes } from './host/keys.ts';
-import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
+import { countSound, heard, heardInAll, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
@@ -106,7 +106,7 @@ it('lets nobody else hear a whisper, whatever its speaker presses or held before
   await eventually(() => talkService.notice?.content).toBe(
     "You're whispering to Amara Okafor. Only they can hear you.",
   );
-  const before = await heard(jonas);
+  const before = await heardInAll(jonas);
   await keys.down(keyCodes.volumeDown);
   await hearsMore(amara);
   await keys.up(keyCodes.volumeDown);
