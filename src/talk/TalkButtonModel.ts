@@ -139,7 +139,7 @@ export class TalkButtonModel {
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       callersCutOff: namesOfCallers(session.callersCutOff.map(callerOf)),
       mayTalk: mayTalkHere(store),
-      isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
+      isRestricted: ActiveRestrictionStore.instance.keepsFrom('talk'),
       whyNot: session.talk.whyNot(floor),
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:

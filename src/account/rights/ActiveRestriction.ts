@@ -71,6 +71,10 @@ export class ActiveRestrictionStore {
 
   readonly current = new BehaviorSubject<ActiveRestriction | null>(null);
 
+  keepsFrom(deed: string): boolean {
+    return this.current.value?.restricts.includes(deed) ?? false;
+  }
+
   /** It tells only of real changes: the server repeats a restriction at every sync. */
   update(restriction: ActiveRestriction | null): void {
     const next = restriction && !ActiveRestriction.hasExpired(restriction) ? restriction : null;
