@@ -1,5 +1,6 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { CallWatchService } from './CallWatchService.ts';
 import { endTheCallsCutOff } from './endTheCallsCutOff.ts';
@@ -38,7 +39,11 @@ export const calls: SubjectStart = {
 
   async forget({ wasInForce, why }, store) {
     if (!wasInForce) return;
-    if (why !== 'switched') await CallWatchService.stop();
+    if (why !== 'switched') {
+      await CallWatchService.stop();
+      // What the phone shows of a call, and its ring, outlast the page.
+      await Promise.all([callServiceChannel.stopCall(), CallNotifications.instance.takeDownAnyRing(store)]);
+    }
     OneVoicePath.instance.forgetTheChannelLeft();
     await OngoingCall.instance.flow?.step('end');
     await forgetInvitations(store);

@@ -30,6 +30,7 @@ import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.fix
 import { newDevice } from '../../account/session/newDevice.fixture.ts';
 import { tellOfLeavings } from '../../account/visit/tellOfLeavings.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
+import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
@@ -39,6 +40,7 @@ import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { callServiceChannel } from '../../host/channels/callServiceChannel.ts';
 import {
   type PttServiceAction,
   pttSessionServiceChannel,
@@ -153,13 +155,17 @@ it('shows nobody the cards of somebody whose session the server has ended', asyn
   expect(AppNotifications.instance.showing.value).toEqual([]);
 });
 
-it('the phone no longer says that somebody is on a channel, or talks there, who has to sign in first after their page was ended', async () => {
+it('the phone no longer says that somebody is on a channel or in a call, and rings no more, who has to sign in first after their page was ended', async () => {
   tellOfLeavings(letTheSubjectsForget);
   onTestFinished(() => tellOfLeavings(async () => {}));
   AccountVisit.current.next(null);
-  const ends = vi.spyOn(pttSessionServiceChannel, 'stopSession');
+  const ends = [
+    vi.spyOn(pttSessionServiceChannel, 'stopSession'),
+    vi.spyOn(callServiceChannel, 'stopCall'),
+    vi.spyOn(CallNotifications.instance, 'takeDownAnyRing'),
+  ];
   await BootstrapRouteGuard.clearStaleSignIn(device.store, 'leadsNowhere');
-  expect(ends).toHaveBeenCalledOnce();
+  for (const end of ends) expect(end).toHaveBeenCalledOnce();
 });
 
 it('leaves a countdown to the one who began it before the app was closed', async () => {
