@@ -149,8 +149,10 @@ it('lets a desk read all words of a toast between the people and the chat', asyn
   await page.getByRole('dialog').getByRole('button', { name: 'Call' }).click();
   const words = page.getByText(/^You are still on a call.* Try again in a minute\.$/);
   expect(await words.evaluate((all) => all.scrollHeight - all.clientHeight)).toBe(0);
+  // It comes with the channels, and the toast makes room for it then.
+  const connect = await boxOf(page.getByRole('button', { name: 'Connect', exact: true }));
   const [toast = expect.fail()] = await toastsOn(page);
-  expect(overlap(toast, await boxOf(page.getByRole('button', { name: 'Connect', exact: true })))).toBe(0);
+  expect(overlap(toast, connect)).toBe(0);
 });
 
 it('keeps who speaks, and who needs help, off the answer to a press in vain', async () => {
