@@ -1,4 +1,3 @@
-import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { mayTalkHere } from '../list/mayTalkHere.ts';
@@ -27,9 +26,7 @@ export function floorNotificationLine(
     return NoticeWords.format('notice.sos.title', { name: name || NoticeWords.text('notice.someone') });
   }
   if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
-  // The floor still says so once the restriction is over.
-  if (PttFloorControlState.refusedTheRightToTalk(floor) && ActiveRestrictionStore.instance.keepsFrom('talk'))
-    return NoticeWords.text('ptt.notAllowedToTalk');
+  if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
   if (!session.microphoneWorks.value) return NoticeWords.text('ptt.noMicrophone');
   if (session.voiceWay.value === 'refused') return NoticeWords.text('ptt.noVoice');
   return NoticeWords.text('notice.onChannel.ready');

@@ -1,3 +1,4 @@
+import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { parseInteger, textForm } from '../../network/contractReaders.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -5,12 +6,18 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { ProducerInfo } from '../records/channelEvents.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
+import type { ChannelStay } from '../session/ChannelStay.ts';
 import { StayPart } from '../session/StayPart.ts';
 
 /** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
 export class FloorEvents extends StayPart {
   /** The newest talk that was heard of. What tells of an older one comes too late. */
   private generation = 0;
+
+  constructor(stay: ChannelStay) {
+    super(stay);
+    stay.add(ActiveRestrictionStore.instance.current.subscribe(() => this.restrictionChanged()));
+  }
 
   memberPushed(payload: unknown): void {
     if (!this.isNews(payload) || this.isAnEcho('granted', payload)) return;
@@ -75,6 +82,13 @@ export class FloorEvents extends StayPart {
     if (my_priority === undefined || my_priority === null) return;
     this.line.myPriority = readTalkPriority(my_priority);
     this.stay.floor.emitFloorState(this.state.currentFloorState);
+  }
+
+  /** The service doesn't say that an operator lets them talk again. */
+  private restrictionChanged(): void {
+    const wasRefused = PttFloorControlState.refusedTheRightToTalk(this.state.currentFloorState);
+    if (wasRefused && !ActiveRestrictionStore.instance.keepsFrom('talk'))
+      this.stay.floor.emitFloorState(PttFloorControlState.idle);
   }
 
   /** Who has the floor by what the service says when it is asked for everything. */
