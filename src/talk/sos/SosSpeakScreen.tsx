@@ -55,8 +55,7 @@ export function SosSpeakScreen() {
       : [...staysOpen, ...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   // The server lets them onto no channel before. Sound alone comes back without a word from it.
-  const isOffTheChannel =
-    link !== 'onTheChannel' && !(link === 'reconnecting' && getIt.get(SocketRepository).socketId);
+  const isOffTheChannel = link !== 'onTheChannel' && !getIt.get(SocketRepository).socketId;
   const needsAPassword = OwnSos.isOn(sos) && isOffTheChannel && prefs().getBoolValue('must_change_password');
   return (
     <SosPage
