@@ -1,6 +1,7 @@
 import type { Device } from 'mediasoup-client/types';
 import { type Observable, Subscription, type TeardownLogic } from 'rxjs';
 import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { ClientOperationGuardrails } from '../../network/ClientOperationGuardrails.ts';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -105,6 +106,9 @@ export class VoiceSession {
     this.holds.start();
     this.sos.start();
     this.sosPlace.start();
+    this.add(
+      ActiveRestrictionStore.instance.current.subscribe(() => this.stay.floorEvents.restrictionChanged()),
+    );
   }
 
   /**

@@ -6,18 +6,12 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { ProducerInfo } from '../records/channelEvents.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
-import type { ChannelStay } from '../session/ChannelStay.ts';
 import { StayPart } from '../session/StayPart.ts';
 
 /** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
 export class FloorEvents extends StayPart {
   /** The newest talk that was heard of. What tells of an older one comes too late. */
   private generation = 0;
-
-  constructor(stay: ChannelStay) {
-    super(stay);
-    stay.add(ActiveRestrictionStore.instance.current.subscribe(() => this.restrictionChanged()));
-  }
 
   memberPushed(payload: unknown): void {
     if (!this.isNews(payload) || this.isAnEcho('granted', payload)) return;
@@ -85,7 +79,7 @@ export class FloorEvents extends StayPart {
   }
 
   /** The service doesn't say that an operator lets them talk again. */
-  private restrictionChanged(): void {
+  restrictionChanged(): void {
     const wasRefused = PttFloorControlState.refusedTheRightToTalk(this.state.currentFloorState);
     if (wasRefused && !ActiveRestrictionStore.instance.keepsFrom('talk'))
       this.stay.floor.emitFloorState(PttFloorControlState.idle);
