@@ -73,9 +73,9 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   // Whoever talks by a key or a headset meanwhile needs no advice.
   const isTold = look !== 'active' && (hasEnded || isHeldInVain(props, pressed));
   const window = useResponsive();
-  const hasNoWords = isLow(window) || below === 'nothing';
-  // A hint would stay there for as long as somebody speaks.
-  const areShown = words !== '' && (isTold || (look === 'cutIn' && !hasNoWords));
+  const hasNoRoomBelow = isLow(window) || below === 'nothing';
+  // In so little room the words lie over other things. An answer soon goes, but a hint stays while somebody speaks.
+  const areShown = words !== '' && (isTold || (look === 'cutIn' && !hasNoRoomBelow));
   const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -92,7 +92,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       className={styles.box}
       data-look={look}
       data-room={howMuchRoom}
-      data-low={hasNoWords || (isTold && below === 'aCaption') || undefined}
+      data-low={hasNoRoomBelow || (isTold && below === 'aCaption') || undefined}
       style={measures(size, look)}
     >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />

@@ -87,7 +87,7 @@ export function placeTheButton(
   }
   const room = free - place.middle - place.core / 2;
   const hasACaption = room >= 10 + 24 * window.textScale;
-  // It grows with the button.
+  // The words are drawn as much larger as the button.
   const hasAnAnswer = room >= (place.core / 2) * window.textScale;
   const besideThem = width - (free < heightOfTheirColumn ? widthOfTwoColumns + rim : 0) - place.core / 2;
   return {
