@@ -167,7 +167,7 @@ export const PttFloorControlState = {
   /** Nobody speaks, or asks to. */
   isFree: ({ status }: PttFloorControlState): boolean => status === 'idle' || status === 'released',
 
-  /** Not because somebody else speaks, but for good. */
+  /** Not because somebody else speaks: they may not talk here, until an operator lets them. */
   refusedTheRightToTalk: ({ status, reasonCode }: PttFloorControlState): boolean =>
     status === 'denied' && reasonCode === mayNotTalk,
 };

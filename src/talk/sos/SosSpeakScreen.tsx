@@ -54,8 +54,9 @@ export function SosSpeakScreen() {
       ? [t('sos.leavesItsAlert')]
       : [...staysOpen, ...whoWhispers, ...whereTheyAre];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
-  // The server lets them onto no channel before. Sound alone comes back without a word from it.
+  // While the connection stands, only the sound is lost, and it comes back by itself.
   const isOffTheChannel = link !== 'onTheChannel' && !getIt.get(SocketRepository).socketId;
+  // Until they have a new one, the server lets them onto no channel.
   const needsAPassword = OwnSos.isOn(sos) && isOffTheChannel && prefs().getBoolValue('must_change_password');
   return (
     <SosPage
