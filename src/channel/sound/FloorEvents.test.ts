@@ -49,7 +49,7 @@ it.each([
     { status: 'denied', local: true },
   ],
   ['ptt-floor-released', { socket_id: 'socket-1', floor_generation: 5 }, { status: 'released', local: true }],
-  ['ptt-floor-taken', ada, { status: 'released', local: false }],
+  ['ptt-floor-taken', ada, { status: 'busy', local: false, name: 'Ada' }],
 ])('closes the microphone on %s', async (event, payload, expected) => {
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
   const { service, floor, isHeard, speak } = await onTheChannel();
