@@ -56,11 +56,13 @@ export class FloorEvents extends StayPart {
   floorTaken(payload: unknown): void {
     const { microphone, roster } = this.stay;
     const wasHeard = microphone.wantsToBeHeard;
-    const taken = readFloor(payload, 'busy');
+    // Told to everybody, it is no answer to a press that still waits for its own.
+    const becomes = wasHeard ? 'busy' : 'released';
+    const taken = readFloor(payload, becomes);
     if (this.line.isOwnSocket(taken.holderSocketId) && taken.name === this.line.displayName) return;
     const before = this.state.currentFloorState;
     const isToldAlready = before.status === 'granted' && !before.local && before.name === taken.name;
-    if (!isToldAlready) this.floorIs('busy', payload);
+    if (!isToldAlready) this.floorIs(becomes, payload);
     else if (roster.acceptRoomScopedPayload(payload)) this.silence(taken);
     if (!wasHeard || microphone.wantsToBeHeard) return;
     // Some services tell only here over which connection.
