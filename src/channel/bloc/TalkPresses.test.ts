@@ -8,9 +8,11 @@ import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
+import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { TalkPresses } from './TalkPresses.ts';
 
@@ -540,4 +542,18 @@ it('tells on the phone’s notice who is talking', async () => {
   expect(floorNotificationLine(floor({}), whisperedTo, store)).toBe(
     'Ada Lovelace is whispering to you. You cannot hear it: your phone speaker is cut.',
   );
+});
+
+it.each<[string, Partial<SocketRepository>, string]>([
+  [
+    'microphone has failed',
+    { microphoneWorks: new BehaviorSubject(false) },
+    'Your microphone does not work.',
+  ],
+  ['voice is refused', { voiceWay: new BehaviorSubject<VoiceWay>('refused') }, 'Your voice does not go out.'],
+])('tells whoever’s %s on the phone’s notice, also while the floor is theirs', async (_what, why, line) => {
+  const { store } = await onTheChannel();
+  const session = { ...noSocketRepository, ...why };
+  for (const now of [mine('granted'), floor({})])
+    expect(floorNotificationLine(now, session, store)).toBe(line);
 });

@@ -14,7 +14,8 @@ export function floorNotificationLine(
 ): string {
   const { status, local } = floor;
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
-  if (status === 'granted' && local) return NoticeWords.text('notice.onChannel.youTalk');
+  const unheard = whyNobodyHears(session);
+  if (status === 'granted' && local) return NoticeWords.text(unheard ?? 'notice.onChannel.youTalk');
   const inTheWay = whyNotNow(floor, session);
   if (inTheWay) return inTheWay.notice();
   if (PttFloorControlState.isTaken(floor) && !PttFloorControlState.isFromAnAlert(floor))
@@ -27,7 +28,10 @@ export function floorNotificationLine(
   }
   if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
-  if (!session.microphoneWorks.value) return NoticeWords.text('ptt.noMicrophone');
-  if (session.voiceWay.value === 'refused') return NoticeWords.text('ptt.noVoice');
-  return NoticeWords.text('notice.onChannel.ready');
+  return NoticeWords.text(unheard ?? 'notice.onChannel.ready');
+}
+
+function whyNobodyHears({ microphoneWorks, voiceWay }: SocketRepository) {
+  if (!microphoneWorks.value) return 'ptt.noMicrophone';
+  return voiceWay.value === 'refused' ? 'ptt.noVoice' : null;
 }
