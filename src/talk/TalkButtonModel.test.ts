@@ -185,6 +185,12 @@ it('lets whoever ranks higher cut in, and asks them to think twice', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada, myPriority: 410 });
   const { mayCutIn, cutInHint } = model.button.value;
   expect([mayCutIn, cutInHint.startsWith('Your rank is higher than Ada.')]).toEqual([true, true]);
+  // Whatever else keeps them from talking holds for the button, too.
+  const card = () => ({ title: '', line: '', hint: '', look: 'blocked' }) as const;
+  const whyNot = { look: 'blocked', notice: () => '', card, refusal: () => 'Not now.' } as const;
+  vi.spyOn(session.talk, 'whyNot').mockReturnValue(whyNot);
+  session.floor.next({ ...session.floor.value });
+  expect(model.button.value).toMatchObject({ mayCutIn: false, cutInHint: '', blockedBySpeaker: true });
 });
 
 it('keeps the channel quiet while somebody whispers to the person, or they do', () => {

@@ -1,6 +1,5 @@
 import type { WhyNotNow } from '../channel/bloc/whyNotNow.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
-import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -50,13 +49,12 @@ export type TalkButtonState = Omit<
 export const TalkSituation = {
   button(now: TalkSituation): TalkButtonState {
     const { floor, isJoined, mayTalk, whyNot, isPressedElsewhere } = now;
-    const whisperedTo = whyNot?.look === 'whisper';
-    const around = { joined: isJoined, speaker: '', whisperedTo };
-    const mayCutIn = mayTalk && TheTalkFloor.mayCutInOnSomebodySpeaking(floor, around);
+    const enabled = isJoined && mayTalk && !whyNot;
+    const mayCutIn = enabled && !floor.local && PttFloorControlState.isTaken(floor);
     return {
-      enabled: isJoined && mayTalk && !whyNot,
-      whisperedTo,
-      blockedBySpeaker: TheTalkFloor.blockedBySomebodySpeaking(floor, around, !whyNot),
+      enabled,
+      whisperedTo: whyNot?.look === 'whisper',
+      blockedBySpeaker: isJoined && whyNot?.look === 'blocked',
       blockedMessage: isJoined && !mayTalk ? t('ptt.listenOnly') : (whyNot?.refusal() ?? null),
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
