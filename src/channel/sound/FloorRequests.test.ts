@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
@@ -226,6 +227,53 @@ describe('a press is given back', () => {
     expect(isHeard()).toBe(false);
     await all.release();
     expect(service.all(release)).toHaveLength(1);
+  });
+});
+
+describe('who speaks is read again soon after a press that', () => {
+  const ada = { name: 'Ada', socket_id: 'ada', priority: 305 };
+  async function whileAdaSpeaks() {
+    const all = await onTheChannel();
+    const { service, session } = all;
+    service.tell(press, ada);
+    service.answers['ptt-sync-state'] = () => ({ ok: true, producers: [], floor_holder: ada });
+    const floor = () => session.stay.state.currentFloorState;
+    return { ...all, speaker: () => PttFloorControlState.isTaken(floor()) && floor().name };
+  }
+
+  it.each([
+    ['was refused', false],
+    ['is not allowed at all', { status: 'denied', reason_code: 'ptt_not_allowed' }],
+    ['was not answered', silence],
+  ])('%s, but not before that is read', async (_how, answer) => {
+    const { service, push, speaker } = await whileAdaSpeaks();
+    service.answers[press] = () => answer;
+    const answered = push();
+    if (answer === silence) await pass(10);
+    await answered;
+    await pass(4.9);
+    expect(speaker()).toBe(false);
+    await pass(0.2);
+    expect(speaker()).toBe('Ada');
+  });
+
+  it('was let go of before it was refused', async () => {
+    const { service, push, release: letGo, speaker } = await whileAdaSpeaks();
+    service.answers[press] = () => silence;
+    void push();
+    const released = letGo();
+    service.held[0]?.(false);
+    await released;
+    expect(speaker()).toBe(false);
+    await pass(5.1);
+    expect(speaker()).toBe('Ada');
+  });
+
+  it('nobody would have heard', async () => {
+    const { session, push, speaker } = await whileAdaSpeaks();
+    vi.spyOn(session.stay.media, 'whyUnheard', 'get').mockReturnValue('voice_not_sent');
+    await push();
+    expect(speaker()).toBe('Ada');
   });
 });
 

@@ -1,3 +1,4 @@
+import { timer } from 'rxjs';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
@@ -80,7 +81,7 @@ export class FloorRequests extends StayPart {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
     if (whyUnheard && !line.isCallSession && !session.sos.takesTheMicrophone) {
-      this.emitFloorState(PttFloorControlState.withoutAVoice({ name, room }));
+      this.emitRefusal(whyUnheard, { name, room });
       void stay.microphone.ensureVoiceCaptureReady();
       return this.noteRefusal(whyUnheard);
     }
@@ -227,6 +228,8 @@ export class FloorRequests extends StayPart {
     if (isGranted)
       this.line.mayHold = this.line.mayHold.slice(Math.max(this.line.mayHold.indexOf(request), 0));
     else if (!timed_out) this.line.mayHold = this.line.mayHold.filter((one) => one !== request);
+    // Once they have read what became of it, they read again who speaks.
+    if (!isGranted) stay.add(timer(timeToRead).subscribe(() => void stay.sync.syncChannelState('periodic')));
 
     const does = generations.whatTheAnswerMayDo(isGranted, request.generation);
     if (does !== 'actOnIt') {
