@@ -293,6 +293,29 @@ it('joins the channel though the voice of the call tries once more to start whil
   expect([shown(), told()]).toEqual(['Harbour, onTheChannel', []]);
 });
 
+it.each<[string, () => unknown, boolean, string]>([
+  ['answers the call', () => OneVoicePath.instance.takeTheVoiceForACall(), true, 'Gate, onTheChannel'],
+  ['answers the call', () => OneVoicePath.instance.takeTheVoiceForACall(), false, 'Gate, notOnAChannel'],
+  ["leaves the first one by the phone's notice", () => session.leave(), true, 'Gate, onTheChannel'],
+])(
+  'whoever %s while they are asked about it on the way from one channel to another is where they then choose to be',
+  async (_what, happens, joins, where) => {
+    await joinHarbour();
+    const guard = ActiveCallGuard.instance;
+    vi.spyOn(OngoingCall.instance, 'hangUp').mockImplementation(async () => guard.reset());
+    guard.ringing('7');
+    void tuning.pick('Gate');
+    const answers = new Subject<boolean>();
+    agrees = firstValueFrom(answers);
+    await settle();
+    expect(asked.at(-1)).toBe('end call Gate');
+    await happens();
+    answers.next(joins);
+    await settle(900);
+    expect([shown(), guard.canStartCall]).toEqual([where, joins]);
+  },
+);
+
 it('leaves the channel for a call, and goes back when that is asked for afterwards', async () => {
   await joinHarbour();
   await OneVoicePath.instance.takeTheVoiceForACall();

@@ -101,9 +101,9 @@ export class WayToAChannel {
     return true;
   }
 
-  /** Off any channel. */
+  /** Off any channel. Whoever leaves it for a call is still asked whether that may end for their way. */
   end(how: { isTheirWish: boolean }): void {
-    this.take(null);
+    if (how.isTheirWish || !this.way?.isAskedAbout) this.take(null);
     this.tuned.services.session.leave(how);
   }
 
@@ -126,7 +126,7 @@ export class WayToAChannel {
         break;
       case 'LeaveState':
         // By the phone's notice, for example. A way that the session doesn't know of yet goes on.
-        if (way?.isPassed || way?.leavesAnother) this.take(null);
+        if (way?.isPassed || (way?.leavesAnother && !way.isAskedAbout)) this.take(null);
         if (state.isTheirWish) OneVoicePath.instance.forgetTheChannelLeft();
         void AudioModeReset.reset();
         break;
