@@ -67,7 +67,9 @@ export class UnsentEdits {
 
   /** For a page or an account that is about to go, and hears no answer to what is under way: that goes once more. */
   async sendAtOnce(): Promise<void> {
-    const again = [...this.underWay.values()].map((edit) => this.post(edit));
+    const again = [...this.underWay.values()].map(async (edit) => {
+      if ((await this.post(edit)).kind === 'ok') await this.store.drop(edit);
+    });
     this.turn = Promise.all([this.turn, ...again]);
     await this.turn;
   }

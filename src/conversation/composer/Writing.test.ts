@@ -934,6 +934,20 @@ describe('an edit', () => {
     await Promise.all(saving);
   });
 
+  it('that arrives as they leave does not go again once they are back, over newer words from another device', async () => {
+    const { writing, write } = open();
+    writing.startEdit(mine);
+    answerLater();
+    void write('At the lift');
+    await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
+    void conversation.makingWay?.unsentWords?.();
+    await vi.waitFor(() => expect(bodies()).toEqual(['At the lift']));
+    await leave('switched');
+    comeBack();
+    await vi.waitFor(() => expect(prefs().keys().join()).not.toContain('chat_unsent'));
+    expect(bodies()).toEqual(['At the lift']);
+  });
+
   it('of a message that was deleted meanwhile says so, and asks for no second try', async () => {
     const { thread, writing, write } = open();
     vi.spyOn(thread.chat, 'history').mockResolvedValue({ kind: 'ok', value: [{ ...mine, deleted: true }] });
