@@ -114,3 +114,17 @@ it('knows that there is no press, as long as the finger rests on it', () => {
     hold.up(holder, '');
   }
 });
+
+it('is at rest again a while after a refused click, which nothing lets go of', () => {
+  hold.take({ ...free, enabled: false });
+  for (const [holder, afterwards] of [
+    ['screenReader', 'idle'],
+    ['key', 'refused'],
+  ] as const) {
+    hold.down(holder, '');
+    vi.advanceTimersByTime(4_999);
+    expect(hold.look.value).toBe('refused');
+    vi.advanceTimersByTime(1);
+    expect(hold.look.value).toBe(afterwards);
+  }
+});

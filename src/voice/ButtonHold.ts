@@ -91,7 +91,11 @@ export class ButtonHold {
     this.holder = holder;
     if (this.isOn) return;
     clearTimeout(this.limit);
-    if (!enabled) return void this.show('refused');
+    if (!enabled) {
+      if (holder === 'screenReader') this.showForAWhile('refused');
+      else this.show('refused');
+      return;
+    }
     TheAnswerComesFirst.press(() => {
       // The look goes first: it must not wait for anything that the press sets going.
       this.show('pressed');
@@ -117,15 +121,15 @@ export class ButtonHold {
   private cutOff(): void {
     const { holder } = this;
     this.end();
-    if (holder === 'screenReader') this.sayHowItEnded();
+    if (holder === 'screenReader') this.showForAWhile('ended');
     else {
       this.holder = holder;
       this.show('over');
     }
   }
 
-  private sayHowItEnded(): void {
-    this.show('ended');
+  private showForAWhile(look: 'refused' | 'ended'): void {
+    this.show(look);
     this.limit = setTimeout(() => this.show('idle'), isSaidFor);
   }
 
@@ -134,7 +138,7 @@ export class ButtonHold {
     this.holder = null;
     clearTimeout(this.limit);
     this.show('idle');
-    if (wasOn && this.inputs.onPressEnd(byItself) === true) this.sayHowItEnded();
+    if (wasOn && this.inputs.onPressEnd(byItself) === true) this.showForAWhile('ended');
   }
 
   private show(look: PressLook): void {
