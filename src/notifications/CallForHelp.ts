@@ -45,7 +45,9 @@ export const CallForHelp = {
   /** Names everybody once. Where more is known of one of them, each has a line. */
   inOneNotice(calls: readonly CallForHelp[]): { title: string; body: string } {
     const distinct = (texts: string[]) => [...new Set(texts)];
-    const names = namesOfCallers(calls.map(({ person, caller }) => ({ userId: person, name: caller })));
+    const names = namesOfCallers(
+      calls.map(({ person, by, caller }) => ({ userId: person ?? by, name: caller })),
+    );
     const areNamed = calls.every(({ caller }) => caller);
     const [body = '', ...others] = distinct(calls.map((one) => one.body));
     const lines = distinct(calls.map((one) => NoticeWords.join(one.title, one.body)));

@@ -65,6 +65,13 @@ it('stands once for each colleague who calls for help, also in a later run, and 
   expect(titles()).toEqual(['Kofi needs help']);
 });
 
+it('names whoever calls for help on a channel and in the branch chat once', async () => {
+  const mei = { ...callForHelp('Mei', 'Please respond.'), kind: 'emergency', actorUserId: 4 } as const;
+  await show({ ...mei, channelId: '11', wakeId: 'channel-sos:m' });
+  await show({ ...mei, scope: 'branch', messageId: 7, wakeId: '12' });
+  expect(titles()).toEqual(['Mei needs help']);
+});
+
 it("takes the branch's alarm for nobody who calls for help", async () => {
   await show({ kind: 'emergency', title: 'Fire', emergencyAlert: { id: 1, status: 'active', endsAt: null } });
   await notices.show(AppAlert.of({ ...callForHelp('Mei', ''), kind: 'emergency', actorUserId: 4 }));
