@@ -178,6 +178,28 @@ it('shows who is online, and closes a private chat only once the server has empt
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it('asks again and again whether a colleague is online, while somebody looks', async () => {
+  const { show, privately } = await chatPages();
+  const page = (inFront: boolean) => <IsInFront value={inFront}>{privately(2)}</IsInFront>;
+  await show(page(true));
+  const gone = readPeerCard({ user_id: 2, display_name: 'Jonas' }) ?? expect.fail();
+  const asked = vi.spyOn(CustomerChatService.prototype, 'peerProfile');
+  asked.mockClear().mockResolvedValue({ kind: 'ok', value: gone });
+  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  expect(screen.queryByText('Offline')).not.toBeNull();
+
+  await show(page(false));
+  asked.mockClear();
+  await act(() => vi.advanceTimersByTimeAsync(120_000));
+  expect(asked).not.toHaveBeenCalled();
+  // However late they look again, and until the answer has come.
+  await act(() => vi.advanceTimersByTimeAsync(600_000));
+  asked.mockReturnValue(new Promise(() => {}));
+  await show(page(true));
+  expect(asked).toHaveBeenCalledOnce();
+  expect(screen.queryByText('Offline')).not.toBeNull();
+});
+
 it('says of a guest that they are one, also by the name of a member', async () => {
   const { show, privately } = await chatPages();
   const guest = readPeerCard({ user_id: 2, display_name: 'Jonas', role: 'Guest' }) ?? expect.fail();
