@@ -39,5 +39,5 @@ it('lists each who is not there once, and shows the answer to the latest search 
   answers.get('da')?.(null);
   answers.get('cor')?.(readDirectoryMembers([cora]));
   await vi.runAllTimersAsync();
-  expect([shown(), people.state.value.searchingServer]).toEqual([['Dan'], false]);
+  expect([shown(), people.state.value.search]).toEqual([['Dan'], 'failed']);
 });

@@ -11,7 +11,8 @@ export interface PeopleToAskState {
   readonly list: 'loading' | 'failed' | 'loaded';
   readonly query: string;
   readonly shown: readonly DirectoryMember[];
-  readonly searchingServer: boolean;
+  /** On the server, for those who are not on the device. */
+  readonly search: 'over' | 'running' | 'failed';
   /** Asked from here, and not refused. */
   readonly askedIds: readonly number[];
 }
@@ -24,7 +25,7 @@ export class PeopleToAsk {
     list: 'loading',
     query: '',
     shown: [],
-    searchingServer: false,
+    search: 'over',
     askedIds: [],
   });
 
@@ -51,13 +52,14 @@ export class PeopleToAsk {
     this.stopSearching();
     const number = this.searchNumber;
     const isMeant = personSearch(query);
-    const searchingServer = query.trim().length >= 2;
+    const asksTheServer = query.trim().length >= 2;
     const shown = this.everybody.filter(({ name, handle }) => isMeant(handle, name));
-    this.change({ query, shown, searchingServer });
-    if (!searchingServer) return;
+    this.change({ query, shown, search: asksTheServer ? 'running' : 'over' });
+    if (!asksTheServer) return;
     this.searchTimer = setTimeout(async () => {
       const found = await this.people.findPeople(query);
-      if (number === this.searchNumber) this.change({ shown: found ?? shown, searchingServer: false });
+      if (number !== this.searchNumber) return;
+      this.change(found ? { shown: found, search: 'over' } : { search: 'failed' });
     }, searchesAfter);
   }
 

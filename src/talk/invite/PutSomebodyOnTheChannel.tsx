@@ -71,7 +71,7 @@ function Sheet({ channelId, channelName, onLeft }: SheetProps) {
 }
 
 function Results({ people }: { people: PeopleToAsk }) {
-  const { list, query, shown, searchingServer, askedIds } = useValue(people.state);
+  const { list, query, shown, search, askedIds } = useValue(people.state);
   if (list === 'failed') {
     return (
       <div className={styles.instead} data-testid="ask-on-failed">
@@ -82,15 +82,16 @@ function Results({ people }: { people: PeopleToAsk }) {
       </div>
     );
   }
-  if (list === 'loading' || (searchingServer && shown.length === 0)) {
+  if (list === 'loading' || (search === 'running' && shown.length === 0)) {
     return <Waiting label="Loading people" />;
   }
   if (shown.length === 0) {
+    const nobody = query.trim()
+      ? `Nobody matches "${query.trim()}".`
+      : 'There is nobody else to ask onto this channel.';
     return (
       <p className={styles.instead} role="status" data-testid="ask-on-empty">
-        {query.trim()
-          ? `Nobody matches "${query.trim()}".`
-          : 'There is nobody else to ask onto this channel.'}
+        {search === 'failed' ? 'The search did not work. Try again.' : nobody}
       </p>
     );
   }
