@@ -57,7 +57,12 @@ it('brings a call for help to a colleague with its place and its voice, and says
   await talkButton(jonas).waitFor();
   await press(jonas, 'Quick controls');
   await press(jonas, 'SOS');
-  await sees(jonas, 'Your call for help goes to the branch chat instead.');
+  const itGoesElsewhere = jonas.getByText('Your call for help goes to the branch chat instead.');
+  await itGoesElsewhere.waitFor();
+  await jonas.keyboard.press('Escape');
+  await itGoesElsewhere.waitFor({ state: 'detached', timeout: 2000 });
+  await press(jonas, 'SOS');
+  await itGoesElsewhere.waitFor();
   await sees(jonas, /^Everybody in your .* is told at once/);
   await press(jonas, 'Ask for help');
   await sees(jonas, 'has it, with where you are.');

@@ -137,6 +137,24 @@ it('records for everybody nothing that is said to whoever calls back, but goes o
   expect(microphone.isOpen()).toBe(false);
 });
 
+it('leaves the words why there is no SOS until they have answered, and takes them back where nobody was asked', async () => {
+  const account = await AccountInTest.start();
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const { askQuestion: actual } = await vi.importActual<typeof import('../../ui/elements/askQuestion.tsx')>(
+    '../../ui/elements/askQuestion.tsx',
+  );
+  vi.mocked(askQuestion).mockImplementation(actual);
+  toasts.warning('Your call for help goes to the branch chat instead.', { dedupeKey: 'sos-refused' });
+  const asking = askForHelp({ scope: 'branch' });
+  await askForHelp({ scope: 'branch' });
+  expect(toasts.showing.value).toHaveLength(1);
+  dismissAllModals();
+  await asking;
+  expect([toasts.showing.value, account.asked]).toEqual([[], []]);
+});
+
 describe('after the page was killed', () => {
   const unanswered = () => new Promise<never>(() => {});
   const perhapsNobody = expect.stringContaining('Perhaps nobody');

@@ -78,7 +78,11 @@ export async function askForHelp(
     const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))).finally(() => {
       isQuestionOpen = false;
     });
-    if (!isSure) return null;
+    if (!isSure) {
+      // It says that their call for help goes to a chat.
+      toasts.takeBack('sos-refused');
+      return null;
+    }
     keep(call);
     await whenSure();
     askedFrom = Pages.top;
