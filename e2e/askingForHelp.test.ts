@@ -51,7 +51,13 @@ it('brings a call for help to a colleague with its place and its voice, and says
   // On no channel.
   await press(jonas, 'SOS');
   await sees(jonas, /^Everybody in your .* is told at once/);
-  await press(jonas, 'Cancel');
+  await press(jonas, 'Ask for help');
+  await jonas.getByTestId('sos-recording-send').dblclick();
+  await sees(jonas, 'Help asked for.');
+  await press(jonas, 'Open');
+  await jonas.getByTestId('help-wanted-card').waitFor();
+  await jonas.goBack();
+  await openTab(jonas, 'Talk');
 
   await press(jonas, 'Join a channel to start talking');
   await talkButton(jonas).waitFor();
@@ -66,7 +72,8 @@ it('brings a call for help to a colleague with its place and its voice, and says
   await sees(jonas, /^Everybody in your .* is told at once/);
   await press(jonas, 'Ask for help');
   await sees(jonas, 'has it, with where you are.');
-  const card = amara.getByTestId('help-wanted-card').filter({ hasText: 'Jonas Lindqvist asked for help' });
+  const cards = amara.getByTestId('help-wanted-card').filter({ hasText: 'Jonas Lindqvist asked for help' });
+  const card = cards.nth(1);
   await card.getByTestId('place-card').waitFor();
   await card.getByText('Recording…').waitFor();
   await hasSpokenABit(jonas);
@@ -75,7 +82,8 @@ it('brings a call for help to a colleague with its place and its voice, and says
   await card.getByRole('button', { name: /^Play/ }).click();
   await card.getByRole('slider').waitFor();
   const calls = messagesOf(here.server, 'amara', 'branch').filter(({ content }) => content.kind === 'sos');
-  expect(calls).toMatchObject([{ content: { place: geolocation, source: 'live' } }]);
+  const content = { place: geolocation, source: 'live' };
+  expect(calls).toMatchObject([{ content }, { content }]);
 
   // Without a position, and with a voice that is lost after the page has closed.
   await refuse(amara, '/chat/sos/voice');

@@ -5,6 +5,7 @@ import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
+import { conversationInFront } from '../../navigation/chatOnScreen.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
@@ -155,9 +156,42 @@ it('leaves the words why there is no SOS until they have answered, and takes the
   expect([toasts.showing.value, account.asked]).toEqual([[], []]);
 });
 
+it.each<[string, { isRecorded: boolean; isInItsChat?: boolean; goes?: boolean }, string[]]>([
+  ['and what it lacks', { isRecorded: false }, ['Help asked for. Your voice is not being recorded.', 'Open']],
+  ['after their voice was recorded', { isRecorded: true }, ['Help asked for.', 'Open']],
+  ['but not where they see it in its chat', { isRecorded: true, isInItsChat: true }, []],
+  ['and to nobody else', { isRecorded: true, goes: true }, []],
+])('says in one card that help is asked for, %s', async (_when, { isRecorded, isInItsChat, goes }, card) => {
+  const account = await AccountInTest.start();
+  const toasts = AppNotifications.instance;
+  const leave = toasts.hostIsPresent();
+  dismissPushedPages();
+  Pages.follow(createMemoryRouter([{ path: '*' }]));
+  new LocationInTest().now = { latitude: 47, longitude: 11 };
+  vi.mocked(askQuestion).mockResolvedValue(true);
+  const begin = vi.spyOn(AMinuteOfTheirVoice.prototype, 'begin').mockResolvedValue(isRecorded);
+  onTestFinished(() => {
+    begin.mockRestore();
+    conversationInFront.next(null);
+    toasts.clear();
+    leave();
+  });
+  account.answer = () => answerWith({ id: 7 });
+  if (isInItsChat) conversationInFront.next({ scope: 'branch' });
+  const asking = askForHelp({ scope: 'branch' }, { open() {} });
+  if (isRecorded) {
+    await vi.waitFor(() => expect(Pages.top).toBe('whileTheyAreHeard'));
+    if (goes) account.visit.end();
+    dismissPushedPages();
+  }
+  await asking;
+  expect(toasts.showing.value.flatMap(({ message, action }) => [message, action?.label])).toEqual(card);
+});
+
 describe('after the page was killed', () => {
   const unanswered = () => new Promise<never>(() => {});
   const perhapsNobody = expect.stringContaining('Perhaps nobody');
+  const helpIsAsked = expect.stringMatching(/^Help asked for\./);
 
   /** They say yes, and the page is killed before an answer has come. */
   async function askAndDie(account: AccountInTest, answer: AccountInTest['answer'] = unanswered) {
@@ -177,7 +211,7 @@ describe('after the page was killed', () => {
     await vi.waitFor(() => expect(account.asked).toHaveLength(2));
     account.answer = () => answerWith({ id: 7 });
     await account.killThePage();
-    await vi.waitFor(() => expect(said).toHaveBeenCalledWith('Help asked for.', expect.anything()));
+    await vi.waitFor(() => expect(said).toHaveBeenCalledWith(helpIsAsked, expect.anything()));
     await account.killThePage();
     await vi.waitFor(() => expect(account.store.keys().join()).not.toContain('unfinished'));
     expect(account.asked).toHaveLength(3);
@@ -195,7 +229,7 @@ describe('after the page was killed', () => {
     account.answer = () => answerWith({ id: 8 });
     await askForHelp({ scope: 'branch' });
     answer(answerWith({ id: 7 }));
-    await vi.waitFor(() => expect(said).toHaveBeenCalledWith('Help asked for.', expect.anything()));
+    await vi.waitFor(() => expect(said).toHaveBeenCalledWith(helpIsAsked, expect.anything()));
     await askForHelp({ scope: 'branch' });
     const [first, ...others] = account.asked.map(({ body }) => body.client_key);
     expect(others.map((key) => key === first)).toEqual([true, false]);

@@ -13,6 +13,7 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
 import { addressKeyOf, type ConversationId } from '../../messages/ConversationId.ts';
+import { isInFront } from '../../navigation/chatOnScreen.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { bringWhatIsForHelpToFront } from '../../ui/layout/modals.ts';
@@ -33,6 +34,8 @@ export interface Call {
   readonly tries: SecondTries;
   /** The phone call that they were on as they asked. */
   readonly during?: string | null;
+  /** Leads them to it. */
+  readonly open?: (() => void) | undefined;
 }
 
 export interface SentCall {
@@ -64,7 +67,11 @@ let isQuestionOpen = false;
 /** Tells everybody in a conversation that the person needs help and where, and adds a minute of their voice. */
 export async function askForHelp(
   conversation: ConversationId,
-  { peerName = '', whenSure = async () => {} } = {},
+  {
+    peerName = '',
+    whenSure = async () => {},
+    open,
+  }: { peerName?: string; whenSure?: () => Promise<void> } & Pick<Call, 'open'> = {},
 ): Promise<void> {
   const visit = AccountVisit.current.value;
   if (!visit) return;
@@ -72,7 +79,8 @@ export async function askForHelp(
   if (isQuestionOpen || underWay(visit).has(addressKeyOf(conversation))) return bringWhatIsForHelpToFront();
   let askedFrom: string | undefined;
   const clientKey = crypto.randomUUID();
-  const call: Call = { visit, conversation, clientKey, tries: new SecondTries(), during: callTheyAreOn() };
+  const tries = new SecondTries();
+  const call: Call = { visit, conversation, clientKey, tries, during: callTheyAreOn(), open };
   const sent = await whileUnderWay(call, async () => {
     isQuestionOpen = true;
     const isSure = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit))).finally(() => {
@@ -140,7 +148,7 @@ export async function send(call: Call): Promise<SentCall | null> {
   // Keeps the app over a locked phone until the page comes on which they are heard, or they read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
-  for (const key of ['help-asked', 'help-lacks', 'help-voice', 'help-waits']) toasts.takeBack(key);
+  for (const key of ['help-asked', 'help-voice', 'help-waits']) toasts.takeBack(key);
   toasts.show('Sending your call for help…', {
     icon: SosIcon,
     dedupeKey: 'help-sending',
@@ -202,7 +210,7 @@ export async function addTheirVoice(call: Call, sent: SentCall, isStillThere: ()
     const voice = outcome === 'unsure' ? 'perhaps without your voice' : 'your voice could not be sent';
     toasts.critical(`Your call for help went out, but ${voice}.`, 'help-voice', { outlastsTheAccount: true });
   });
-  const waiting = setTimeout(sayItWent, microphoneOpensWithin);
+  const waiting = setTimeout(() => sayItWent(call), microphoneOpensWithin);
   // Somebody may have called back before the answer came.
   const now = callTheyAreOn();
   const isCalledBack = now !== null && now !== call.during;
@@ -211,24 +219,28 @@ export async function addTheirVoice(call: Call, sent: SentCall, isStillThere: ()
   clearTimeout(waiting);
   toasts.takeBack('help-asked');
   if (visit.isOver) return;
-  if (!began || !isStillThere()) {
-    sayItWent();
-    return sayWhatItLacks({ voice: !began, position: !sent.position });
-  }
+  if (!began || !isStillThere()) return sayItWent(call, { voice: !began, position: !sent.position });
+  const isInItsChat = isInFront(call.conversation);
   await pushPage((close) => <WhileTheyAreHeard minute={minute} position={sent.position} close={close} />, {
     name: 'whileTheyAreHeard',
   });
+  if (!isInItsChat && !visit.isOver && isStillThere()) sayItWent(call);
 }
 
-export function sayItWent(): void {
-  toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
-}
-
-/** The question promised both, and no page is there to say otherwise. */
-export function sayWhatItLacks(lacks: { voice: boolean; position: boolean }): void {
-  const sentences = [
+/** The question promised their position and their voice: one card says what became of the call. */
+export function sayItWent({ open }: Call, lacks = { voice: false, position: false }): void {
+  const words = [
+    'Help asked for.',
     lacks.position && 'Your position could not be sent.',
     lacks.voice && 'Your voice is not being recorded.',
-  ].filter(Boolean);
-  if (sentences.length > 0) toasts.critical(sentences.join(' '), 'help-lacks');
+  ];
+  const message = words.filter(Boolean).join(' ');
+  toasts.show(message, {
+    ...(lacks.position || lacks.voice ? { type: 'error', priority: 'critical' } : { type: 'success' }),
+    icon: SosIcon,
+    dedupeKey: 'help-asked',
+    whenLocked: message,
+    actionLabel: 'Open',
+    onAction: open,
+  });
 }

@@ -10,7 +10,6 @@ import {
   isDone,
   type SentCall,
   sayItWent,
-  sayWhatItLacks,
   send,
   whileUnderWay,
 } from './askForHelp.tsx';
@@ -28,8 +27,7 @@ export async function goOnAskingForHelp(visit: AccountVisit, asked: Pressed): Pr
   if (!sent) return;
   if (isVoiceExpected(asked)) return addTheirVoice(call, sent, () => true);
   isDone(call);
-  sayItWent();
-  sayWhatItLacks({ voice: true, position: !sent.position });
+  sayItWent(call, { voice: true, position: !sent.position });
 }
 
 function readSent({ messageId, isLive }: Pressed['what']): SentCall | null {

@@ -11,6 +11,7 @@ import { sosDecision } from '../../channel/sos/sosDecision.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { askForHelp } from '../../conversation/help/askForHelp.tsx';
 import { groupChatCards } from '../../inbox/tab/groupChatCards.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -40,7 +41,9 @@ export async function openSOS(): Promise<void> {
   if (refusal && conversation.scope === 'branch') {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
-  await askForHelp(conversation, { whenSure: closeTheFailedSos });
+  const open = () => NoticeRoute.pending.next(NoticeRoute.forConversation(null, conversation.scope));
+  // On a channel they stay where they can speak.
+  await askForHelp(conversation, { whenSure: closeTheFailedSos, open: hasAChannel ? undefined : open });
 }
 
 /** After one that has failed. Who has no way to a channel still has a chat, and is asked about that first. */
