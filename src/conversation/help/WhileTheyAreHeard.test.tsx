@@ -7,7 +7,10 @@ import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
 
 afterEach(cleanup);
 
-it('lets nobody who called for help wait for a dead line', async () => {
+it.each([
+  ['takes a second tap for nothing else', 'fast', 1000],
+  ['lets nobody who called for help wait', 'dead', 3000],
+])('%s on a %s line', async (_what, line, stays) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const minute = {
@@ -15,13 +18,13 @@ it('lets nobody who called for help wait for a dead line', async () => {
     soFar: new BehaviorSubject(0),
     howLoud: new BehaviorSubject(0),
     lasts: 60_000,
-    stopEarly: () => new Promise<void>(() => {}),
+    stopEarly: () => (line === 'fast' ? Promise.resolve() : new Promise<void>(() => {})),
   };
   const close = vi.fn();
   render(<WhileTheyAreHeard minute={minute as AMinuteOfTheirVoice} position={null} close={close} />);
   fireEvent.click(screen.getByText('Send it now'));
-  await act(() => vi.advanceTimersByTimeAsync(1000));
+  await act(() => vi.advanceTimersByTimeAsync(stays - 1));
   expect(close).not.toHaveBeenCalled();
-  await act(() => vi.advanceTimersByTimeAsync(2000));
+  await act(() => vi.advanceTimersByTimeAsync(1));
   expect(close).toHaveBeenCalledOnce();
 });

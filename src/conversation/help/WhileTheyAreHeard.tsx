@@ -4,6 +4,7 @@ import MicIcon from '~icons/material-symbols/mic-rounded';
 import SendIcon from '~icons/material-symbols/send-rounded';
 import type { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import { atMost } from '../../host/atMost.ts';
+import { pause } from '../../network/pause.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
@@ -13,6 +14,8 @@ import styles from './WhileTheyAreHeard.module.css';
 
 /** On a dead line the first try takes two minutes. What comes of it is told without this page. */
 const waitsAtMost = 3000;
+/** A second tap must not press what lies under this page: "All clear" in a chat, or "End SOS". */
+const staysAtLeast = 1000;
 
 interface WhileTheyAreHeardProps {
   minute: AMinuteOfTheirVoice;
@@ -31,7 +34,9 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
   }, [isRecording, isSending, close]);
 
   useEffect(() => {
-    if (isSending) void atMost(waitsAtMost, minute.stopEarly(), undefined).finally(() => close());
+    if (!isSending) return;
+    const sent = atMost(waitsAtMost, minute.stopEarly(), undefined);
+    void Promise.allSettled([sent, pause(staysAtLeast)]).then(() => close());
   }, [isSending, minute, close]);
 
   useBackStop(() => {
