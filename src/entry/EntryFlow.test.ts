@@ -4,6 +4,9 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { PasswordChangeService } from '../account/session/PasswordChangeService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
+import { SilentChannel } from '../channel/session/SessionInTest.fixture.ts';
 import type { OwnSos } from '../channel/sos/OwnSos.ts';
 import { UnfinishedSos } from '../channel/sos/UnfinishedSos.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
@@ -100,6 +103,40 @@ it('lets in whose SOS was on as their page ended, also where the server is close
   };
   expect([await leadsTo({ kind: 'unconfirmed' }), await leadsTo(null)]).toEqual(['done', 'maintenance']);
 });
+
+it.each(['unconfirmed', 'stopped'] as const)(
+  'tells whoever was let into a closed server for their SOS (%s) once they have ended it, and not before',
+  async (kind) => {
+    const { store, visit } = await AccountInTest.start();
+    const checkMaintenance = async () => ({ ok: true, value: { maintenance: true, message: '' } });
+    getIt.lazySingleton(UpdateRepository, () =>
+      Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance }),
+    );
+    const remote = { requestRtcAdmission: vi.fn(), reportConnectAction: vi.fn() };
+    const voice = new SilentChannel(store, remote, { hooks: noSessionHooks });
+    const channel = new SocketBloc(voice, store);
+    getIt.lazySingleton(SocketBloc, () => channel);
+    const goTo = vi.spyOn(Pages, 'goTo').mockResolvedValue();
+    onTestFinished(() => {
+      goTo.mockRestore();
+      channel.close();
+    });
+    const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+    await UnfinishedSos.keep(store, visit.scopeId, { stands: { kind }, request: null, over: [] });
+    const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: showTheLateWord });
+    await flow.look();
+    expect(flow.state.value).toMatchObject({ kind: 'done' });
+    await settled();
+    voice.sos.takeUp(visit.scopeId);
+    await settled();
+    expect(goTo).not.toHaveBeenCalled();
+    await voice.sos.sosEnd();
+    await settled();
+    expect(goTo).toHaveBeenCalledExactlyOnceWith('/', { replace: true });
+    await flow.look();
+    expect(flow.state.value.kind).toBe('maintenance');
+  },
+);
 
 it('tells whoever is at the sign-in page, too', async () => {
   const checkMaintenance = async () => ({ ok: true, value: { maintenance: true, message: '' } });

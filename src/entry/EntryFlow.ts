@@ -49,8 +49,8 @@ export class EntryFlow {
     if (!isTrusted()) return this.goOn(since);
     const word = theServersWord.ask();
     const notice = await Promise.race([word, patienceEnds(since)]);
-    if (notice && anSosIsStored()) return this.goOn(since);
-    if (notice) return this.state.next(notice);
+    // Whoever calls for help is let in, and hears of it once that is over.
+    if (notice && !anSosIsStored()) return this.state.next(notice);
     await this.goOn(since);
     void quietly(async () => stopsTheApp(await word) && (await this.services.aLateWord()));
   }
