@@ -1,20 +1,23 @@
 // @vitest-environment jsdom
 import { act, cleanup, render } from '@testing-library/react';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { openModals, showDialog } from '../../ui/layout/modals.ts';
+import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { CallFlow } from '../CallFlow.ts';
 import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { OnlyTheCallWhileLocked } from './OnlyTheCallWhileLocked.tsx';
 
-it('leads back to a call only once a question that stands over the lock screen is answered', async () => {
+const { locked } = ThePhoneIsLocked.instance;
+
+/** The phone of somebody who has left the page of their call. */
+async function inACall(): Promise<void> {
   await callsInTest();
   // jsdom has none.
   HTMLDialogElement.prototype.showModal = () => {};
-  const { locked } = ThePhoneIsLocked.instance;
   onTestFinished(() => {
     cleanup();
     locked.next(false);
@@ -22,6 +25,10 @@ it('leads back to a call only once a question that stands over the lock screen i
   const call = CallState.fromJson(wireCall('answered')) ?? expect.unreachable();
   CallFlow.begin(call, { incoming: false });
   render(<OnlyTheCallWhileLocked>The app</OnlyTheCallWhileLocked>);
+}
+
+it('leads back to a call only once a question that stands over the lock screen is answered', async () => {
+  await inACall();
   let answer = () => {};
   void showDialog((close) => {
     answer = close;
@@ -31,4 +38,18 @@ it('leads back to a call only once a question that stands over the lock screen i
   expect([openModals.value.length, CallPage.isOpen]).toEqual([1, false]);
   act(() => answer());
   expect(CallPage.isOpen).toBe(true);
+});
+
+it('keeps what somebody was asked over an open sheet, and what they typed there, until they are back from the call', async () => {
+  await inACall();
+  void showDialog(() => 'What have you seen?');
+  const helpIsAskedFor = vi.fn();
+  void showDialog(() => 'Ask for help?', lockSafePopup).then(helpIsAskedFor);
+  const open = openModals.value;
+  act(() => locked.next(true));
+  expect([openModals.value, CallPage.isOpen]).toEqual([[], true]);
+  act(() => locked.next(false));
+  await act(async () => dismissPushedPages());
+  expect(openModals.value).toEqual(open);
+  expect(helpIsAskedFor).not.toHaveBeenCalled();
 });

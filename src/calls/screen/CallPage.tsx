@@ -1,4 +1,5 @@
 import { asapScheduler, first, observeOn, Subscription, switchMap, timer } from 'rxjs';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { bringToFront, type OpenPage, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
@@ -61,9 +62,9 @@ export class CallPage {
       flow.leave();
       handOver.done();
     });
-    this.closed = pushPage(build, { name, slides: false, opensByItself: flow.stage === 'ringing' }).then(() =>
-      whileOpen.unsubscribe(),
-    );
+    // On a locked phone they don't see what they had open, and mean to close none of it.
+    const opensByItself = flow.stage === 'ringing' || ThePhoneIsLocked.instance.locked.value;
+    this.closed = pushPage(build, { name, slides: false, opensByItself }).then(() => whileOpen.unsubscribe());
     whileOpen.add(openPages.pipe(observeOn(asapScheduler)).subscribe(() => this.stayInFrontWhileItRings()));
     const ending = flow.state.pipe(
       first(({ stage }) => isAtItsEnd(stage)),
