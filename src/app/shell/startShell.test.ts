@@ -33,6 +33,7 @@ import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
+import type { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { UnfinishedSos } from '../../channel/sos/UnfinishedSos.ts';
@@ -55,6 +56,7 @@ import { UpdateClient } from '../../reporting/updates/UpdateClient.ts';
 import { getIt } from '../../services.ts';
 import { memoryDatabase } from '../../storage/database/memoryDatabase.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { registerSubjects } from './registerSubjects.ts';
@@ -189,6 +191,29 @@ it("sends no call for help in the next account's name", async () => {
   await vi.advanceTimersByTimeAsync(11_000);
   expect(send).not.toHaveBeenCalled();
 });
+
+it.each<[string, OwnSos | null, OwnSos]>([
+  ['tells them so', null, { kind: 'notSent', why: t('sos.notSentSignIn') }],
+  ['still tells of the one before, which others may have', { kind: 'stopped' }, { kind: 'stopped' }],
+])(
+  'sends no SOS whose countdown was cut off for somebody who has to sign in anew, and %s',
+  async (_what, stands, becomes) => {
+    tellOfLeavings(letTheSubjectsForget);
+    onTestFinished(() => tellOfLeavings(async () => {}));
+    await UnfinishedSos.keep(device.store, 'harbour::harbour:ada', { stands, request: null, over: [] });
+    await storeACountdown(5_000);
+    AccountVisit.current.next(null);
+    await BootstrapRouteGuard.clearStaleSignIn(device.store, 'leadsNowhere');
+    await signIn();
+    const stood: OwnSos[] = [];
+    const following = getIt.get(SocketBloc).ownSos.subscribe((sos) => stood.push(sos));
+    onTestFinished(() => following.unsubscribe());
+    await start();
+    await vi.advanceTimersByTimeAsync(11_000);
+    expect(stood).toEqual([{ kind: 'none' }, becomes]);
+    expect(page()).toBe('/sos_speak');
+  },
+);
 
 it('tells of an SOS that ends with the session, also once the pages of the account are gone', async () => {
   const show = vi.spyOn(SystemNotices.instance, 'showOwnSos').mockResolvedValue(true);
