@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { LivingWindow } from '../../host/LivingWindow.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { channel } from '../start.ts';
 import { PresenceHeartbeat } from './PresenceHeartbeat.ts';
 
 let store: Awaited<ReturnType<typeof memoryPrefs>>;
@@ -63,6 +66,23 @@ it('hands on what a supporter asks for, and lets go of them at sign-out', async 
   await heartbeat.stop();
   expect(liveDebug.stop).toHaveBeenCalledWith('signed_out');
   expect(said.at(-1)).toEqual(away);
+});
+
+it('says nothing, and leaves supporters where they are, when the app goes on in another window', async () => {
+  const heartbeat = PresenceHeartbeat.instance;
+  const liveDebug = { heardFromPresence: vi.fn(), stop: vi.fn(async () => {}) };
+  heartbeat.liveDebug = liveDebug;
+  const visit = new AccountVisit({ scopeId: 's', accountId: 'ada', serverId: 'harbour' });
+  void channel.accountCame?.presence?.(visit, {} as never);
+  await pass();
+  LivingWindow.instance.goesOnElsewhere = true;
+  onTestFinished(() => {
+    LivingWindow.instance.goesOnElsewhere = false;
+    heartbeat.liveDebug = null;
+  });
+  visit.end();
+  await pass(60);
+  expect([liveDebug.stop.mock.calls, said]).toEqual([[], [here('')]]);
 });
 
 it('has the last word at sign-out, also behind a report that is still on its way', async () => {

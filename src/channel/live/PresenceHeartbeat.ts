@@ -1,4 +1,5 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
+import { LivingWindow } from '../../host/LivingWindow.ts';
 import { readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
@@ -50,6 +51,8 @@ export class PresenceHeartbeat {
   /** The person signs out, or makes way for another. */
   async stop(): Promise<void> {
     this.stopTheTimer();
+    // In the other window they stay signed in, and whoever supports them goes on looking.
+    if (LivingWindow.instance.goesOnElsewhere) return;
     await quietly(() => this.liveDebug?.stop('signed_out'));
     await this.say();
   }
