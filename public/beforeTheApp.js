@@ -21,3 +21,19 @@ addEventListener(
   },
   true,
 );
+
+// While the app is only loaded again, no other window takes its place by itself.
+try {
+  const place = 'corvane_living_window';
+  // From when the page was left: where the code never comes, it is loaded again every few seconds.
+  const isKeptFor = 30_000 - Math.abs(Date.now() - Number(sessionStorage.getItem(place)));
+  const isThere = new Promise((resolve) => {
+    addEventListener(place, resolve);
+    setTimeout(resolve, isKeptFor);
+  });
+  // Where the person takes the app to another window meanwhile, it stays there.
+  if (isKeptFor > 0)
+    navigator.locks.request(place, () => isThere).catch(() => sessionStorage.removeItem(place));
+} catch {
+  // A browser that stores nothing, or has no locks.
+}

@@ -22,9 +22,12 @@ const answersWithin = 2_000;
 const leavesWithin = 10_000;
 /** A page that has just closed may hold the lock for another moment. */
 const closingTakes = 200;
+/** On a slow network, a page that is loaded again may need so long for `beforeTheApp.js`, which keeps its place. */
+const reloadTakes = 5_000;
+const looksEvery = 200;
 /** One step in the history may be followed by others. */
 const stepsTake = 200;
-/** For so long, a page that is loaded again has its place back. */
+/** For so long, a page that is loaded again has its place back. `beforeTheApp.js` counts it, too. */
 const markHoldsFor = 30_000;
 /** Whoever comes back later has got help, or gone about other things, and may not expect to be heard. */
 const goesOnWithin = 10 * 60_000;
@@ -69,7 +72,9 @@ export class LivingWindow {
   async open(): Promise<void> {
     if (!inAndroidHost && navigator.locks) {
       this.windows = new BroadcastChannel(name);
-      let isFree = await this.isFree();
+      // `beforeTheApp.js` has kept the place until now, and lets go of it during the first question.
+      window.dispatchEvent(new Event(name));
+      let isFree = (await this.isFree()) || (await this.isFree());
       if (!isFree) {
         await firstValueFrom(timer(closingTakes));
         isFree = await this.isFree();
@@ -105,13 +110,23 @@ export class LivingWindow {
     return this.request({ ifAvailable: true });
   }
 
-  /** Waits for the living window to go, and longer: a page that is only loaded again has to find its place free. */
+  /** Waits until the living window has gone for good. */
   private async inherit(): Promise<void> {
     do {
       // Another window may take it in that moment.
       await navigator.locks.request(name, () => {}).catch(() => {});
-      await firstValueFrom(timer(markHoldsFor));
-    } while (!(await this.isFree()));
+    } while (!(await this.staysFree()) || !(await this.isFree()));
+  }
+
+  /** A page that is only loaded again comes back for its place. */
+  private async staysFree(): Promise<boolean> {
+    const since = Date.now();
+    while (ago(since) < reloadTakes) {
+      await firstValueFrom(timer(looksEvery));
+      const { held = [] } = await navigator.locks.query();
+      if (held.some((lock) => lock.name === name)) return false;
+    }
+    return true;
   }
 
   /** False while something runs there that must not be cut off. A frozen window has no say. */
