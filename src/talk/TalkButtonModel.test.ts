@@ -217,20 +217,23 @@ it('keeps the channel quiet while somebody whispers to the person, or they do', 
   service.whisperingTo.next(null);
 });
 
-it('does not say that a whisper is heard while the sound is cut', async () => {
+it.each<[string, () => void, string]>([
+  ['a whisper', () => hearWhisper(whisper), 'Only you can hear this. The channel cannot.'],
+  [
+    'a talk',
+    () => session.floor.next({ ...PttFloorControlState.idle, ...ada }),
+    'Voice is live on this channel.',
+  ],
+])('does not say that %s is heard while the sound is cut', async (_what, begins, usually) => {
   const controller = AudioRouteController.instance;
   onTestFinished(() => controller.setSpeakerOutputMuted(false));
-  hearWhisper(whisper);
+  begins();
   const hints = [model.floor.value.hint];
   for (const isCut of [true, false]) {
     await controller.setSpeakerOutputMuted(isCut);
     hints.push(model.floor.value.hint);
   }
-  expect(hints).toEqual([
-    'Only you can hear this. The channel cannot.',
-    'You cannot hear this: your phone speaker is cut.',
-    'Only you can hear this. The channel cannot.',
-  ]);
+  expect(hints).toEqual([usually, 'You cannot hear this: your phone speaker is cut.', usually]);
 });
 
 it('ends every talk that it began, whatever has changed meanwhile', async () => {

@@ -124,7 +124,8 @@ const holderOf = ({ holderSocketId, name }: Floor): Somebody => ({ socketId: hol
 
 function inWords({ notice, card, look, refusal }: Reason, about: Somebody | null, floor: Floor): WhyNotNow {
   const name = () => (about ? sessionHooks.all.nameOver(about.socketId, about.name ?? '') : '');
-  const [title, line, hint] = card;
+  const [title, line, usual] = card;
+  const hint = usual === 'ptt.floorLive' && isCut() ? 'ptt.whisperUnheard' : usual;
   return {
     look,
     notice: () => NoticeWords.format(notice, { name: name() || NoticeWords.text('notice.someone') }),
