@@ -2,6 +2,7 @@ import type { WhyNotNow } from '../channel/bloc/whyNotNow.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { LinkWords } from '../voice/LinkWords.ts';
 import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
@@ -55,7 +56,7 @@ export const TalkSituation = {
       enabled,
       whisperedTo: whyNot?.look === 'whisper',
       blockedBySpeaker: isJoined && whyNot?.look === 'blocked',
-      blockedMessage: isJoined && !mayTalk ? t('ptt.listenOnly') : (whyNot?.refusal() ?? null),
+      blockedMessage: isJoined && !mayTalk ? t('ptt.listenOnly') : (whyNot?.refusal() ?? askForQuiet(now)),
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(now) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
@@ -73,6 +74,12 @@ export const TalkSituation = {
     return speakersLink === 'bad' ? t('ptt.link.mineVeryWeak') : null;
   },
 };
+
+/** Read by whoever presses during a colleague's SOS, where the service lets nobody answer. */
+function askForQuiet({ floor, callForHelp }: TalkSituation): string | null {
+  if (floor.local || !PttFloorControlState.isForAnSos(floor)) return null;
+  return NoticeWords.join(callForHelp ?? '', t('ptt.keepTheChannelClear'));
+}
 
 /** Nothing during an SOS: the channel says enough of that. */
 function askToThinkTwice({ floor, speaker }: TalkSituation): string {

@@ -138,6 +138,7 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   for (const [now, words] of [
     [blocked, 'Ada is speaking.'],
     [free, 'ptt.floorTimeoutHint'],
+    [{ ...free, blockedMessage: 'Ada needs help.' }, 'Ada needs help.'],
   ] as const) {
     rerender(<SoundRecordingButton {...now} isKeyRefused />);
     expect(seen()).toEqual([false, [words]]);
