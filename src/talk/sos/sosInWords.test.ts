@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { sosInWords } from './sosInWords.ts';
 
-const alone = {
+const usual = {
   channelLink: 'onTheChannel',
   microphoneWorks: true,
   voiceWay: 'open',
@@ -10,16 +10,35 @@ const alone = {
   isOnTheAir: true,
 } as const;
 
+const offline = { ...usual, channelLink: 'reconnecting' } as const;
+
 it.each([
-  ['live', alone, /^Your SOS is on\. Your microphone is open/],
-  ['live', { ...alone, isAnotherOn: true }, /others may hear you/],
-  ['live', { ...alone, isAnotherOn: true, voiceWay: 'opening' }, /your voice does not get through yet/],
-  ['notHeard', { ...alone, isOnTheAir: false }, /your microphone is closed/],
-  ['unconfirmed', alone, /others may hear you/],
-  ['unconfirmed', { ...alone, isOnTheAir: false }, /nobody hears you right now/],
-  ['unconfirmed', { ...alone, voiceWay: 'blocked' }, /nobody hears you right now/],
+  ['counting', usual, /^Your SOS will be sent to all participants/],
+  ['counting', offline, /^There is no connection\. Your SOS goes out by itself/],
+  ['sending', usual, /^It has not been confirmed yet/],
+  ['sending', offline, /^There is no connection\. Your SOS goes out by itself/],
+  // The alert goes out, though nobody is heard.
+  ['sending', { ...offline, voiceWay: 'blocked' }, /^It has not been confirmed yet/],
+  ['live', usual, /^Your SOS is on\. Your microphone is open/],
+  ['live', { ...usual, isAnotherOn: true }, /others may hear you/],
+  ['live', { ...usual, isAnotherOn: true, voiceWay: 'opening' }, /your voice does not get through yet/],
+  ['notHeard', { ...usual, isOnTheAir: false }, /your microphone is closed/],
+  ['unconfirmed', usual, /others may hear you/],
+  ['unconfirmed', { ...usual, isOnTheAir: false }, /nobody hears you right now/],
+  ['unconfirmed', { ...usual, voiceWay: 'blocked' }, /nobody hears you right now/],
   // Whoever has left the channel to take a helper's call is heard there.
-  ['stopped', alone, /^Nobody on the channel hears you/],
-] as const)('says of a call that is %s whether anybody may hear it: %o', (kind, around, says) => {
+  ['stopped', usual, /^Nobody on the channel hears you/],
+] as const)('says of a call that is %s whether it gets through: %o', (kind, around, says) => {
   expect(sosInWords({ kind }, around)?.hint).toMatch(says);
+});
+
+it('promises over other pages no SOS without a line that it goes out soon', () => {
+  const bar = (kind: 'counting', around: Parameters<typeof sosInWords>[1]) => {
+    const words = sosInWords({ kind }, around);
+    return words?.inShort ?? words?.title;
+  };
+  expect([bar('counting', usual), bar('counting', offline)]).toEqual([
+    'Your SOS goes out in a few seconds.',
+    'Emergency Situation',
+  ]);
 });

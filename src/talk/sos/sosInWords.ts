@@ -23,13 +23,17 @@ interface SosWords {
 export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
   const { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir } = around;
   const voiceGoesOut = microphoneWorks && voiceWay === 'open';
+  // Where the sound alone is lost, the alert goes out all the same.
+  const isOffline = channelLink === 'reconnecting' && voiceWay !== 'blocked';
   switch (sos.kind) {
     case 'none':
       return null;
     case 'counting':
-      return { title: t('sos.title'), hint: t('sos.countdownMessage'), inShort: t('sos.goesOutSoon') };
+      return isOffline
+        ? { title: t('sos.title'), hint: t('sos.goesOutLater') }
+        : { title: t('sos.title'), hint: t('sos.countdownMessage'), inShort: t('sos.goesOutSoon') };
     case 'sending':
-      return { title: t('sos.sending'), hint: t('sos.sendingHint') };
+      return { title: t('sos.sending'), hint: t(isOffline ? 'sos.goesOutLater' : 'sos.sendingHint') };
     case 'waiting':
       return {
         title: t('sos.notConfirmed'),
