@@ -43,7 +43,7 @@ it('is heard in a whisper and can be answered by a colleague, and shows on whate
   expect(await bar.count()).toBe(0);
   writes(server, 'jonas', { to: 'amara' }, 'We are coming');
   await press(amara, 'Open');
-  await bar.getByText('Your SOS is on. Everybody hears you.').waitFor();
+  await bar.getByText('Your SOS is on. Speak now.').waitFor();
   await amara.getByTestId('chat-call').click();
   await amara.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click();
   await sees(amara, 'You are calling for help. If you leave All stations');

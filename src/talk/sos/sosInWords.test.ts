@@ -32,8 +32,8 @@ it.each([
   expect(sosInWords({ kind }, around)?.hint).toMatch(says);
 });
 
-it('promises over other pages no SOS without a line that it goes out soon', () => {
-  const bar = (kind: 'counting', around: Parameters<typeof sosInWords>[1]) => {
+it('promises over other pages neither that an SOS goes out soon without a line, nor that anybody hears it', () => {
+  const bar = (kind: 'counting' | 'live', around: Parameters<typeof sosInWords>[1]) => {
     const words = sosInWords({ kind }, around);
     return words?.inShort ?? words?.title;
   };
@@ -41,4 +41,5 @@ it('promises over other pages no SOS without a line that it goes out soon', () =
     'Your SOS goes out in a few seconds.',
     'Emergency Situation',
   ]);
+  expect(bar('live', usual)).toBe('Your SOS is on. Speak now.');
 });

@@ -45,7 +45,7 @@ export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
       // Some services let only one of them through.
       return isAnotherOn
         ? { title: t('sos.speakNow'), hint: t('sos.oneOfSeveralHint'), inShort: t('sos.othersMayHear') }
-        : { title: t('sos.speakNow'), hint: t('sos.liveHint'), inShort: t('sos.everybodyHears') };
+        : { title: t('sos.speakNow'), hint: t('sos.liveHint'), inShort: t('sos.confirmedAloud') };
     case 'notHeard':
       return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };
     case 'unconfirmed':

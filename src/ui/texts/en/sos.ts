@@ -15,7 +15,6 @@ export const sos = {
   sending: 'Sending your SOS…',
   sendingHint: 'It has not been confirmed yet.',
   goesOutSoon: 'Your SOS goes out in a few seconds.',
-  everybodyHears: 'Your SOS is on. Everybody hears you.',
   othersMayHear: 'Your SOS is on. Others may hear you.',
   endsWithTheChannel: 'You are calling for help. If you leave {channel}, nobody there will hear you.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
