@@ -10,7 +10,7 @@ import { countSound } from './sound.ts';
 import { arriveAt, channelsOf, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
 import { rowsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -160,7 +160,7 @@ it('an SOS is heard and ended all the same, and its report comes later, once', a
     const before = told().length;
     putAFront(front);
     await host.talkService.press('sosHotkey');
-    await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+    await sosIsOn(page);
     await press(page, 'End SOS');
     await eventually(() => new URL(page.url()).pathname).toBe('/ptt');
     await timePasses();

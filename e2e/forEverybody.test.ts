@@ -7,7 +7,7 @@ import { status } from './calling.ts';
 import { composer, desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -192,7 +192,7 @@ it('can be used by keyboard alone: to sign in, connect, talk and write, and for 
 
   await use('Quick controls');
   await use('SOS');
-  await page.getByRole('heading', { name: 'Speak Now' }).waitFor();
+  await sosIsOn(page);
   await use('End SOS');
   await talkButton(page).waitFor();
 

@@ -9,7 +9,7 @@ import { headlessChromium } from '../tools/chromium.ts';
 import { countSound, sendsMore } from './sound.ts';
 import { eventually, isIn, press, sees, signIn, signOut } from './steps.ts';
 import { storedBy } from './storedBy.ts';
-import { comeOnTheChannel, hold, talkButton } from './talking.ts';
+import { comeOnTheChannel, hold, sosIsOn, talkButton } from './talking.ts';
 
 /** On a smaller disk, the browser gives an origin no second bucket. */
 const size = '700m';
@@ -107,14 +107,14 @@ it('a device whose disk fills up carries a talk, an SOS over each end of its bro
   // The first write on a full disk takes a moment: room has to be made for it.
   await eventually(() => isCountingOnTheDisk(page)).toBe(true);
   page = await openTheAppAgain();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   expect(alerts()).toEqual(['Amara Okafor']);
 
   page = await openTheAppAgain();
   // In a browser, no microphone opens by itself for one that was out.
   await says(page, 'Your SOS has stopped');
   await press(page, 'Try again');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await press(page, 'End SOS');
   await talkButton(page).waitFor();
   await eventually(alerts).toEqual([]);

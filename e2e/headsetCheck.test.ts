@@ -6,7 +6,7 @@ import type { HeadsetKind } from './host/headset.ts';
 import type { PracticeHost } from './host/PracticeHost.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { talkButton } from './talking.ts';
+import { sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -161,7 +161,7 @@ it('leaves the headset as it was, however the test ends, and never holds up a re
   await headset.tapTwice();
   await page.getByRole('timer').waitFor();
   answer();
-  await page.getByText('Speak Now').waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   expect(liveDebug.listensOnly).toBe(false);
   await eventually(() => sosHeard().length).toBeGreaterThan(0);
 }, 240_000);
@@ -231,6 +231,6 @@ it('lets an SOS from a key go out on time, and keeps the support bar off it', as
   await page.getByRole('timer').waitFor();
   await page.getByTestId('live-debug-open').click();
   await sees(page, 'End your call or your SOS first.');
-  await page.getByText('Speak Now').waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   await eventually(() => [...here.server.signaling.roomFor('14').alerts.keys()]).toHaveLength(1);
 });

@@ -17,7 +17,7 @@ import { speak } from './recording.ts';
 import { countSound, sendsMore } from './sound.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, hold, talkButton } from './talking.ts';
+import { comeOnTheChannel, hold, sosIsOn, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice();
@@ -60,7 +60,7 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await press(page, 'Open');
   await status(page, 'Incoming call');
   // The next page of the SOS covers the call's.
-  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   await sees(page, 'Jonas Lindqvist is calling');
   await host.keyguard.lock();
   await press(page, 'Open');

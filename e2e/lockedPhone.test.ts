@@ -7,7 +7,7 @@ import { wakes } from '../server/wake/verbs.fixture.ts';
 import { shakes } from './shaking.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -85,7 +85,7 @@ it('is over the lock screen from the countdown of an SOS on, and never gone in b
   const refusals = () => host.told('corvane/over_keyguard', 'refuse').length;
   const before = refusals();
   await talkService.press('sosHotkey');
-  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   await eventually(() => host.isInFront()).toBe(true);
   expect(refusals()).toBe(before);
   // While somebody calls for help, the next test's phone would read nothing else aloud.

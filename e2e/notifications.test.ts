@@ -15,7 +15,7 @@ import { message } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { keepsTheApp, practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice();
@@ -152,7 +152,7 @@ it('opens what a card leads to under a call that rings, and over a call or an SO
   await eventually(() => host.talkService.isRunning).toBe(true);
 
   await host.talkService.press('sosHotkey');
-  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   writes(server, 'jonas', { to: 'amara' }, 'Where are you?');
   await open();
   await message(page, 'Where are you?').waitFor();

@@ -9,7 +9,7 @@ import { countSound, hearsMore, sendsMore, sendsNothing } from './sound.ts';
 import { eventually, openAnew, openTab, press, sees } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
+import { comeOnTheChannel, openParticipants, sosIsOn, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice({ hard: true });
@@ -196,17 +196,17 @@ it('goes on after a restart: out where the phone has kept the channel, else show
   await pressKey('headsetSos');
   await eventually(() => hasACountdown(page)).toBe(true);
   await page.reload();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   // One that is out is heard again.
   await page.reload();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
   await press(page, 'End SOS');
   await isAt(page, '/ptt');
   await eventually(alerts).toEqual([]);
 
   await runsOutWhileAway();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   expect(alerts()).toEqual(['Amara Okafor']);
   await press(page, 'End SOS');
   await isAt(page, '/ptt');
@@ -226,10 +226,10 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   await pressKey('openSession');
   await counts(page);
   await openParticipants(page);
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await openParticipants(page);
   await pressKey('openSession');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
   expect(alerts()).toEqual(['Jonas Lindqvist']);
 
@@ -239,10 +239,10 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   });
   await openTab(page, 'Me');
   await press(page, 'Sign out');
-  await sees(page, 'You are calling for help. If you leave All stations');
+  await sees(page, 'Nobody else is on All stations. If you leave it, your SOS ends.');
   await press(page, 'Stay signed in');
   await pressKey('openSession');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await page.goBack();
   await eventually(alerts).toEqual([]);
   await sendsNothing(page);
@@ -255,9 +255,9 @@ it('goes on when its page is loaded again, and asks whoever comes back in anothe
   await comeOnTheChannel(page, server, 'diego');
   await press(page, 'Quick controls');
   await press(page, 'SOS');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await page.reload();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
@@ -270,14 +270,14 @@ it('goes on when its page is loaded again, and asks whoever comes back in anothe
   await page.reload();
   await says(page, 'Sending your SOS');
   heal();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
 
   page = await openAnew(page);
   await says(page, 'Your SOS has stopped');
   await sees(page, 'Nobody on the channel hears you any more.');
   await press(page, 'Try again');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
 
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
@@ -285,7 +285,7 @@ it('goes on when its page is loaded again, and asks whoever comes back in anothe
   // The app is about to bring them back to their channel.
   await press(page, 'Quick controls');
   await press(page, 'SOS');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
   await page.reload();

@@ -5,7 +5,7 @@ import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsMore } from './sound.ts';
 import { eventually, openTab, press, sees } from './steps.ts';
 import { phone, practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, sosIsOn } from './talking.ts';
 
 const here = practice({ hard: true });
 
@@ -63,7 +63,7 @@ it('can be raised from the words that the line is lost, and stays over a locked 
   await page.getByRole('timer').waitFor();
   await eventually(() => host.keyguard.appMayShowOverIt).toBe(true);
   const before = host.keyguard.timesPutAway;
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   expect(host.keyguard.timesPutAway).toBe(before);
   await press(page, 'End SOS');
   await eventually(() => host.keyguard.appMayShowOverIt).toBe(false);

@@ -7,7 +7,7 @@ import { firewallStops } from './firewall.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { eventually, openAnew, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
 const here = practice({ hard: true });
@@ -54,7 +54,7 @@ it('goes out by itself when the line is back: in the next run of the app too, an
   await page.goto('about:blank');
   heal();
   await page.goto(here.server.origin);
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   expect(alertsOn('11')).toEqual(['Amara Okafor']);
   await press(page, 'End SOS');
   await eventually(() => alertsOn('11')).toEqual([]);
@@ -72,7 +72,7 @@ it('goes out by itself when the line is back: in the next run of the app too, an
 it('goes on where the server has moved its caller to another branch, which they hear after its end', async () => {
   const { page, callsForHelp } = await onThePhone('jonas');
   await callsForHelp();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   const asked = () => here.server.requestsTo('/calls/incoming').length;
   const before = asked();
   onTestFinished(
@@ -91,7 +91,7 @@ it('is said to have stopped, also in a pocket, a minute after the service let go
   const { organisation } = here.server;
   const { page, host, callsForHelp } = await onThePhone('diego');
   await callsForHelp();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await turn(page, 'hidden');
   resetPassword(organisation, personCalled(organisation, 'diego'), 'greymountain');
   const words = 'Your SOS has stopped';
@@ -105,7 +105,7 @@ it('is said to have stopped, also in a pocket, a minute after the service let go
   await signIn(page, 'diego', 'greymountain');
   await says(page, words);
   await press(page, 'Try again');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await press(page, 'End SOS');
   await eventually(() => alertsOn('11')).not.toContain('Diego Fuentes');
 }, 180_000);
@@ -126,11 +126,11 @@ it('is ended by no trouble of the line or the service', async () => {
   const { page, hangUp, callsForHelp } = await onThePhone('kofi');
   server.disturb('ptt-start-sos', { body: { ok: false, error: 'rejoin_required', rejoin_required: true } });
   await callsForHelp();
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   server.disturb('ptt-start-sos', { body: { ok: false, error: 'server_error' } });
   hangUp();
   await says(page, 'Reconnecting your SOS');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
   await press(page, 'End SOS');
   await isAt(page, '/ptt');
@@ -139,7 +139,7 @@ it('is ended by no trouble of the line or the service', async () => {
   server.disturb('ptt-start-sos', { answers: 0, times: Infinity });
   await callsForHelp();
   await says(page, 'Sending your SOS');
-  await says(page, 'Speak Now');
+  await sosIsOn(page);
   await sendsMore(page);
   expect(alertsOn('11')).toContain('Kofi Mensah');
   await press(page, 'End SOS');
@@ -160,7 +160,7 @@ it('ends in each channel and in the records, whatever was begun since', async ()
   const callsForHelp = async () => {
     await press(page, 'SOS');
     await page.clock.fastForward(Number(await page.getByRole('timer').innerText()) * 1000);
-    await says(page, 'Speak Now');
+    await sosIsOn(page);
   };
   const earlier = reportsOf(server, 'amara', 'sos_event').length;
   const reported = (type: string) =>

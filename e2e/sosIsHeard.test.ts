@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { middleOf } from './locating.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, openAnew, press, sees } from './steps.ts';
 import { practice } from './support.ts';
@@ -18,6 +19,40 @@ const speaks = (page: Page) =>
     .getByText(/^Amara Okafor (is speaking|needs help)/)
     .waitFor();
 const live = (page: Page) => page.getByRole('heading', { name: 'Speak Now' }).waitFor();
+
+it('tells whoever is alone so until a colleague comes, and is ended by no second tap on what lay over its page', async () => {
+  const { signaling, organisation } = here.server;
+  const amara = await here.newWindow();
+  const reads = (title: string) => amara.getByRole('heading', { name: title }).waitFor();
+  await amara.clock.install();
+  await comeOnTheChannel(amara, here.server, 'amara');
+  await press(amara, 'Quick controls');
+  await press(amara, 'SOS');
+  await reads('Nobody else is here');
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await live(amara);
+  signaling.hangUp(personCalled(organisation, 'amara'));
+  await reads('Reconnecting your SOS');
+  await live(amara);
+  jonas.socket.disconnect();
+  await reads('Nobody else is here');
+
+  await press(amara, 'Ask in the branch chat');
+  await press(amara, 'Ask for help');
+  const send = amara.getByRole('button', { name: 'Send it now' });
+  const place = await middleOf(send);
+  const now = Date.now();
+  await amara.clock.setFixedTime(now);
+  await send.click();
+  await send.waitFor({ state: 'detached' });
+  await amara.mouse.click(...place);
+  await amara.goBack();
+  await amara.getByRole('button', { name: 'End SOS' }).click({ trial: true });
+  expect(signaling.roomFor('11').alerts.size).toBe(1);
+  await amara.clock.setFixedTime(now + 3_000);
+  await press(amara, 'End SOS');
+  await eventually(() => signaling.roomFor('11').alerts.size).toBe(0);
+}, 120_000);
 
 it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides, and ends when its caller says so', async () => {
   const { server } = here;

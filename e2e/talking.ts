@@ -15,6 +15,10 @@ export async function comeOnTheChannel(page: Page, server: PracticeServer, handl
   await talkButton(page).waitFor();
 }
 
+/** An SOS is on, and its page says so: whether anybody else is on the channel or not. */
+export const sosIsOn = (page: Page) =>
+  page.getByRole('heading', { name: /^(Speak Now|Nobody else is here)$/ }).waitFor({ timeout: 40_000 });
+
 /** A finger on the talk button, or on a place where that is known to be. Gives what lifts it. */
 export async function hold(page: Page, place?: [number, number]): Promise<() => Promise<unknown>> {
   const devTools = await page.context().newCDPSession(page);

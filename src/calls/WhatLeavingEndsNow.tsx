@@ -9,10 +9,11 @@ interface Leaving {
   usually: string;
 }
 
-/** In a question that may stand for a while: an SOS can begin or end meanwhile. */
+/** In a question that may stand for a while: an SOS can begin or end meanwhile, and people come and go. */
 export function WhatLeavingEndsNow({ channel, usually }: Leaving) {
-  const { ownSos, sosCalls } = getIt.get(SocketBloc);
+  const { ownSos, sosCalls, isAlone } = getIt.get(SocketBloc);
   useValue(ownSos);
   useValue(sosCalls);
+  useValue(isAlone);
   return whatLeavingEnds(channel, usually);
 }

@@ -10,7 +10,8 @@ import { t } from '../ui/texts/PttLocalizations.ts';
  * is to be asked, a colleague's is no reason to ask.
  */
 export function whatLeavingEnds(channel: string, withoutAnSos: string): string {
-  const { ownSos, sosCalls } = getIt.get(SocketBloc);
+  const { ownSos, sosCalls, isAlone } = getIt.get(SocketBloc);
+  if (ownSos.value.kind === 'live' && isAlone.value) return t('sos.endsAlone', { channel });
   if (OwnSos.isUnderWay(ownSos.value)) return t('sos.endsWithTheChannel', { channel });
   const whoIsLeft = withoutAnSos && whoNeedsHelp(sosCalls.value);
   return NoticeWords.join(whoIsLeft || '', withoutAnSos);

@@ -52,8 +52,8 @@ export const callQuestions = {
       yes: { label: t('call.take'), key: 'take-the-call' },
     });
     // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
-    const { ownSos, sosCalls } = getIt.get(SocketBloc);
-    const words = merge(ownSos, sosCalls).pipe(
+    const { ownSos, sosCalls, isAlone } = getIt.get(SocketBloc);
+    const words = merge(ownSos, sosCalls, isAlone).pipe(
       map(() => whatLeavingEnds(channel, usually)),
       distinctUntilChanged(),
     );

@@ -101,7 +101,7 @@ export class SocketBloc {
 
   /** After each, the phone's notice and the talk screen look again who speaks, and whether this person may. */
   get changes(): Observable<unknown> {
-    const { whisperToMe, ownWhisper, microphoneWorks, voiceWay } = this.session;
+    const { whisperToMe, ownWhisper, microphoneWorks, voiceWay, isAlone } = this.session;
     return merge(
       this.channelLink,
       this.floor,
@@ -110,6 +110,7 @@ export class SocketBloc {
       ownWhisper,
       microphoneWorks,
       voiceWay,
+      isAlone,
       AudioRouteController.instance.changes,
     );
   }
@@ -139,6 +140,10 @@ export class SocketBloc {
 
   get voiceWay(): BehaviorSubject<VoiceWay> {
     return this.session.voiceWay;
+  }
+
+  get isAlone(): BehaviorSubject<boolean> {
+    return this.session.isAlone;
   }
 
   /** Somebody talks by a key or a headset: the talk button shows it. */

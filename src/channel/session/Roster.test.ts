@@ -62,6 +62,39 @@ it('leaves out a connection of this person that has broken, but no other device 
   expect(hands).toEqual([['their tablet', here]]);
 });
 
+it('says that somebody is alone only where the service has named everybody, and no other device is there', async () => {
+  const { service, session, events } = await onTheChannel();
+  const isAlone = () => events.isAlone.value;
+  expect(isAlone()).toBe(true);
+  const told: boolean[] = [];
+  events.participantsUpdates.subscribe(() => told.push(isAlone()));
+  service.tell('new-participant-joined', { socket_id: 'socket-1', name: 'Kim' });
+  // Their tablet may be in somebody else's hands.
+  service.tell('new-participant-joined', { socket_id: 'their tablet', name: 'Kim' });
+  service.tell('new-participant-joined', ada);
+  service.tell('peer-disconnected', { socket_id: 'their tablet' });
+  service.tell('peer-disconnected', ada);
+  expect(told).toEqual([true, false, false, false, true]);
+
+  const comesBackTo = async (more: object) => {
+    service.answers['ptt-join-request'] = ({ room }) => {
+      queueMicrotask(() => service.letIn(room, more));
+      return { ok: true };
+    };
+    service.breakConnection();
+    await pass(5);
+    return isAlone();
+  };
+  // The service still counts their connection from before the break.
+  expect(await comesBackTo({ existingPeers: [{ socket_id: 'socket-1', name: 'Kim' }] })).toBe(true);
+  expect(await comesBackTo({ existingPeers: undefined })).toBe(false);
+  expect(await comesBackTo({ existingPeers: [ada] })).toBe(false);
+  service.tell('peer-disconnected', ada);
+  expect(isAlone()).toBe(true);
+  session.joining.leaveChannel();
+  expect(isAlone()).toBe(false);
+});
+
 it('tells of a report only when it is news, and leaves everybody else as they are', async () => {
   const { service, session, events } = await onTheChannel();
   for (const member of [ada, ben]) service.tell('new-participant-joined', member);

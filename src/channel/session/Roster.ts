@@ -128,6 +128,10 @@ export class Roster extends StayPart {
   }
 
   private tell(): void {
-    this.stay.events.participantsUpdates.next(this.state.participants);
+    const { events } = this.stay;
+    const { participants } = this.state;
+    const isAlone = this.isWhole && participants.every(({ socketId }) => this.line.isOwnSocket(socketId));
+    if (isAlone !== events.isAlone.value) events.isAlone.next(isAlone);
+    events.participantsUpdates.next(participants);
   }
 }

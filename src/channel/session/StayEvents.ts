@@ -50,6 +50,8 @@ export class StayEvents {
   readonly participantsUpdates = new Subject<readonly Participant[]>();
   /** What members have told of their hands, microphones and whispers counts no longer. */
   readonly marksForgotten = new Subject<void>();
+  /** No other device is on the channel, be it their own or a colleague's. During a break, as it was before. */
+  readonly isAlone = new BehaviorSubject(false);
   /** The person is off the channel, or on the way to another one: nobody is known to be with them. */
   readonly rosterForgotten = new Subject<void>();
   readonly reactions = new Subject<PttReactionEvent>();

@@ -160,6 +160,7 @@ it.each([
           microphoneWorks: true,
           voiceWay: events.voiceWay.value,
           isAnotherOn: false,
+          isAlone: false,
           isOnTheAir: true,
         },
       );

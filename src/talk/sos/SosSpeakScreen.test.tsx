@@ -14,7 +14,7 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
-import { openModals } from '../../ui/layout/modals.ts';
+import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
@@ -70,6 +70,38 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await act(async () => ownSos.next({ kind: 'stopped' }));
   await act(() => AppPermissions.store(store, { chat_branch: false }));
   expect(buttons()).toEqual(['Close']);
+});
+
+it('leads whoever is alone on the channel to the branch chat, and no second tap there ends their SOS', async () => {
+  const { store } = await AccountInTest.start();
+  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
+  const channel = aQuietChannel(store);
+  const ends = vi.spyOn(channel, 'userSosEnd');
+  channel.ownSos.next({ kind: 'live' });
+  channel.voiceWay.next('open');
+  onTestFinished(() => {
+    channel.voiceWay.next('closed');
+    channel.isAlone.next(false);
+  });
+  render(<SosSpeakScreen />);
+  const button = (name: string) => screen.queryByRole('button', { name });
+  const branch = 'Ask in the branch chat';
+  expect([screen.getByRole('heading').textContent, button(branch)]).toEqual(['Speak Now', null]);
+  await act(async () => channel.isAlone.next(true));
+  expect(screen.getByRole('heading').textContent).toBe('Nobody else is here');
+
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await act(async () => button(branch)?.click());
+  await act(async () => dismissAllModals());
+  button('End SOS')?.click();
+  expect(ends).not.toHaveBeenCalled();
+  vi.setSystemTime(Date.now() + 2_001);
+  button('End SOS')?.click();
+  expect(ends).toHaveBeenCalledOnce();
 });
 
 it('says to whom no channel is open before they have a new password that the app waits for that, not for a line', async () => {

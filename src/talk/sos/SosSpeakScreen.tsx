@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
@@ -6,6 +7,7 @@ import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { ago } from '../../host/ago.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { shortTime } from '../../messages/whenItWasSent.ts';
@@ -28,21 +30,33 @@ import { SosRadarPulse } from './SosRadarPulse.tsx';
 import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
+/** Whoever has just closed what lay over this page may tap there again, or go back once more. */
+const aSecondTap = 2_000;
+
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
-  const { sos, words, leavesItsAlert, endsWithThePage } = useOwnSos();
+  const { sos, words, isAlone, leavesItsAlert, endsWithThePage } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
-  useOwnSosPage('/sos_speak');
+  const askedAt = useRef(-Infinity);
+  const end = () => {
+    if (ago(askedAt.current) > aSecondTap) endOwnSos();
+  };
+  const ask = async () => {
+    await askInTheBranch();
+    askedAt.current = Date.now();
+  };
+  useOwnSosPage('/sos_speak', end);
   usePermissions();
   useValue(getIt.get(ChannelListBloc).state);
   const link = useValue(getIt.get(SocketBloc).channelLink);
   const mayGoOut = hasAWayToAChannel();
 
   if (!words) return null;
+  const reachesNobody = sos.kind === 'waiting' || (sos.kind === 'live' && isAlone);
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
@@ -73,18 +87,18 @@ export function SosSpeakScreen() {
               {t(mayGoOut ? 'action.tryAgain' : 'sos.askInTheBranch')}
             </Button>
           )}
-          <Button big wide kind="outlined" onClick={endOwnSos}>
+          <Button big wide kind="outlined" onClick={end}>
             {t('sos.close')}
           </Button>
         </>
       ) : (
         <>
-          {sos.kind === 'waiting' && mayAskInTheBranch() && (
-            <Button big wide onClick={askInTheBranch}>
+          {reachesNobody && mayAskInTheBranch() && (
+            <Button big wide onClick={() => void ask()}>
               {t('sos.askInTheBranch')}
             </Button>
           )}
-          <Button big wide kind="outlined" onClick={endOwnSos}>
+          <Button big wide kind="outlined" onClick={end}>
             {t('sos.end')}
           </Button>
         </>

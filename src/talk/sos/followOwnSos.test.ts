@@ -18,13 +18,14 @@ vi.mock('../../channel/sayOutLoud.ts');
 vi.mock('./ownSosActions.ts');
 
 const ownSos = new BehaviorSubject(OwnSos.none);
+const isAlone = new BehaviorSubject(false);
 const sosSubmission = new Subject<SosEventSubmissionState>();
 const channel = { sosSubmission, isMyPlaceElsewhere: false };
 const becomes = (kind: Exclude<OwnSosKind, 'notSent'>) => ownSos.next({ kind });
 const read = () => AppNotifications.instance.showing.value.map(({ title, message }) => title ?? message);
 
 beforeAll(() => {
-  getIt.lazySingleton(SocketBloc, () => ({ ownSos }) as never);
+  getIt.lazySingleton(SocketBloc, () => ({ ownSos, isAlone }) as never);
   getIt.lazySingleton(SocketRepository, () => channel as never);
   const [takesLeave, following] = [AppNotifications.instance.hostIsPresent(), followOwnSos()];
   afterAll(() => {
@@ -95,6 +96,34 @@ it.each([
     expect(sayOverTheMicrophone).toHaveBeenCalledTimes(times);
   },
 );
+
+it('tells whoever waits with a headset whether anybody is there, and again when people come and go', async () => {
+  vi.spyOn(AudioRouteController.instance, 'availableOutputs').mockResolvedValue([builtIn('bluetooth')]);
+  const said = vi.mocked(sayOverTheMicrophone).mockClear();
+  const heard = async () => {
+    await Promise.resolve();
+    return said.mock.calls.splice(0).map(([key]) => key);
+  };
+  onTestFinished(() => isAlone.next(false));
+  isAlone.next(true);
+  becomes('waiting');
+  expect(await heard()).toEqual([]);
+  becomes('live');
+  expect(await heard()).toEqual(['sos.alone']);
+  // Somebody comes during a short break.
+  becomes('unconfirmed');
+  isAlone.next(false);
+  expect(await heard()).toEqual([]);
+  becomes('live');
+  expect(await heard()).toEqual(['sos.confirmedAloud']);
+  isAlone.next(true);
+  isAlone.next(false);
+  expect(await heard()).toEqual(['sos.alone', 'sos.confirmedAloud']);
+  becomes('none');
+  becomes('live');
+  isAlone.next(true);
+  expect(await heard()).toEqual([]);
+});
 
 it('says that an SOS was taken back, until the next one counts down', () => {
   AccountVisit.current.next(new AccountVisit({ scopeId: 'amara', accountId: '1', serverId: '' }));

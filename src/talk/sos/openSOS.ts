@@ -55,9 +55,9 @@ export function callAgain(): void {
 export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
 /** Beside an SOS that goes on. */
-export function askInTheBranch(): void {
+export async function askInTheBranch(): Promise<void> {
   const conversation = openChat('branch');
-  if (conversation) void askForHelp(conversation);
+  if (conversation) await askForHelp(conversation);
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {

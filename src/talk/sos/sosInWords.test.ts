@@ -7,6 +7,7 @@ const usual = {
   microphoneWorks: true,
   voiceWay: 'open',
   isAnotherOn: false,
+  isAlone: false,
   isOnTheAir: true,
 } as const;
 
@@ -22,6 +23,9 @@ it.each([
   ['live', usual, /^Your SOS is on\. Your microphone is open/],
   ['live', { ...usual, isAnotherOn: true }, /others may hear you/],
   ['live', { ...usual, isAnotherOn: true, voiceWay: 'opening' }, /your voice does not get through yet/],
+  // An alert may outlast its caller's stay.
+  ['live', { ...usual, isAnotherOn: true, isAlone: true }, /Whoever joins this channel hears you/],
+  ['live', { ...usual, isAlone: true, microphoneWorks: false }, /your microphone does not work/],
   ['notHeard', { ...usual, isOnTheAir: false }, /your microphone is closed/],
   ['unconfirmed', usual, /others may hear you/],
   ['unconfirmed', { ...usual, isOnTheAir: false }, /nobody hears you right now/],
@@ -41,5 +45,8 @@ it('promises over other pages neither that an SOS goes out soon without a line, 
     'Your SOS goes out in a few seconds.',
     'Emergency Situation',
   ]);
-  expect(bar('live', usual)).toBe('Your SOS is on. Speak now.');
+  expect([bar('live', usual), bar('live', { ...usual, isAlone: true })]).toEqual([
+    'Your SOS is on. Speak now.',
+    'Your SOS is on, but nobody else is on this channel.',
+  ]);
 });

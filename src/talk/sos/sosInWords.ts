@@ -8,6 +8,7 @@ interface Around {
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
   readonly isAnotherOn: boolean;
+  readonly isAlone: boolean;
   /** The microphone is open, though the service may not have confirmed the call. */
   readonly isOnTheAir: boolean;
 }
@@ -21,7 +22,7 @@ interface SosWords {
 
 /** "Speak Now" is said only to somebody who can be heard. */
 export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
-  const { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir } = around;
+  const { channelLink, microphoneWorks, voiceWay, isAnotherOn, isAlone, isOnTheAir } = around;
   const voiceGoesOut = microphoneWorks && voiceWay === 'open';
   // Where the sound alone is lost, the alert goes out all the same.
   const isOffline = channelLink === 'reconnecting' && voiceWay !== 'blocked';
@@ -42,6 +43,7 @@ export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
     case 'live':
       if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
       if (!voiceGoesOut) return { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
+      if (isAlone) return { title: t('ptt.nobodyElse'), hint: t('sos.aloneHint'), inShort: t('sos.alone') };
       // Some services let only one of them through.
       return isAnotherOn
         ? { title: t('sos.speakNow'), hint: t('sos.oneOfSeveralHint'), inShort: t('sos.othersMayHear') }

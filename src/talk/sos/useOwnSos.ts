@@ -15,11 +15,13 @@ export function useOwnSos() {
   const voiceWay = useValue(channel.voiceWay);
   // Whoever comes back to its channel can tell them there, and is on the air again.
   const channelLink = useValue(channel.channelLink);
+  const isAlone = useValue(channel.isAlone);
   const { leavesItsAlert, endsWithThePage, isOnTheAir } = getIt.get(SocketRepository).sos;
   return {
     sos,
+    isAlone,
     leavesItsAlert,
     endsWithThePage,
-    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir }),
+    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn, isAlone, isOnTheAir }),
   };
 }

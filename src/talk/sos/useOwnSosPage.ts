@@ -10,7 +10,7 @@ import { endOwnSos, pageOf, showOwnSos } from './ownSosActions.ts';
  * A page of the person's SOS. Back ends the SOS as it stands by then, as the button does; a page that is swept away with
  * others ends nothing. Once the SOS belongs on the other page, this one shows how it stands until that one is drawn.
  */
-export function useOwnSosPage(path: '/sos' | '/sos_speak'): void {
+export function useOwnSosPage(path: '/sos' | '/sos_speak', end = endOwnSos): void {
   const isOver = pageOf(useValue(getIt.get(SocketBloc).ownSos)) !== path;
   const isInFront = useIsInFront();
   const goOn = useEffectEvent(() => {
@@ -23,7 +23,7 @@ export function useOwnSosPage(path: '/sos' | '/sos_speak'): void {
   useBackStop(() => {
     // Not what the page shows: one that is over may wait a moment for the next.
     if (getIt.get(SocketBloc).ownSos.value.kind === 'none') return false;
-    endOwnSos();
+    end();
     return true;
   });
 }

@@ -90,6 +90,7 @@ export const ptt = {
   'channels.closed': 'Not open to you',
   'channels.asLastSeen': 'There is no connection. These are your channels as you last saw them.',
   nobodySpeaking: 'Nobody is speaking.',
+  nobodyElse: 'Nobody else is here',
   holdToTalk: 'Hold to talk',
   'button.label': 'Push to talk',
   'button.whisper': 'Push to talk, unavailable during a whisper',

@@ -15,6 +15,10 @@ export const sos = {
   sending: 'Sending your SOS…',
   sendingHint: 'It has not been confirmed yet.',
   goesOutSoon: 'Your SOS goes out in a few seconds.',
+  alone: 'Your SOS is on, but nobody else is on this channel.',
+  aloneHint:
+    'Your SOS is on and your microphone is open. Whoever joins this channel hears you. Until then, get help another way.',
+  endsAlone: 'Nobody else is on {channel}. If you leave it, your SOS ends.',
   othersMayHear: 'Your SOS is on. Others may hear you.',
   endsWithTheChannel: 'You are calling for help. If you leave {channel}, nobody there will hear you.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
