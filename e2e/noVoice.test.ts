@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
 import { firewallStops } from './firewall.ts';
 import { eventually, sees } from './steps.ts';
@@ -27,10 +28,17 @@ async function readAlong(page: Page): Promise<() => Promise<string>> {
   };
 }
 
+/** Whoever is alone is never told that their voice is live. */
+async function aColleagueIsThere(): Promise<void> {
+  const { socket } = await MemberInTest.join(here.server, 'jonas');
+  onTestFinished(() => void socket.disconnect());
+}
+
 it('says that no voice goes out while the service refuses it, and leaves the floor to the others', async () => {
   const produce = vi.spyOn(VoiceRouter.prototype, 'produce').mockRejectedValue(new Error('No room.'));
   onTestFinished(() => produce.mockRestore());
   vi.spyOn(here.server.signaling, 'report').mockReturnValue();
+  await aColleagueIsThere();
   const page = await here.newWindow();
   const said = await readAlong(page);
   await comeOnTheChannel(page, here.server, 'amara');
@@ -48,6 +56,7 @@ it('says that no voice goes out while the service refuses it, and leaves the flo
 
 it('says that no voice gets through for as long as no packet does', async () => {
   const firewall = await firewallStops();
+  await aColleagueIsThere();
   const page = await here.newWindow();
   const said = await readAlong(page);
   await comeOnTheChannel(page, here.server, 'mei');

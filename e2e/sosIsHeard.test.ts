@@ -6,7 +6,7 @@ import { middleOf } from './locating.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, openAnew, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
 
 // A service that does nothing for an SOS but pass it on once: the apps have to keep it alive.
 const here = practice({ hard: true });
@@ -26,6 +26,9 @@ it('tells whoever is alone so until a colleague comes, and is ended by no second
   const reads = (title: string) => amara.getByRole('heading', { name: title }).waitFor();
   await amara.clock.install();
   await comeOnTheChannel(amara, here.server, 'amara');
+  const letGo = await hold(amara);
+  await floor(amara).getByText('Nobody else is here').waitFor();
+  await letGo();
   await press(amara, 'Quick controls');
   await press(amara, 'SOS');
   await reads('Nobody else is here');

@@ -52,6 +52,7 @@ const noMicrophone: Words = [
 ];
 const noVoice: Words = ['ptt.floorStatus.noVoice', 'ptt.noVoice', 'ptt.noVoiceHint', 'blocked'];
 const noWay: Words = ['ptt.floorStatus.noWay', 'ptt.noWay', 'ptt.noWayHint', 'disabled'];
+const alone: Words = ['ptt.floorStatus.local', 'ptt.youAreSpeaking', 'ptt.nobodyElse', 'active'];
 const opening: Words = ['ptt.connecting', 'ptt.connecting', 'ptt.voiceOpeningHint', 'active'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
@@ -119,6 +120,7 @@ function wordsFor(now: TalkSituation): Words {
     if (voiceWay === 'refused') return noVoice;
   }
   if (floor.status === 'granted' && voiceWay !== 'open') return opening;
+  if (floor.status === 'granted' && now.isAlone) return alone;
   if (words !== available) return words;
   if (isMuted) return muted;
   if (!mayTalk) return listening;

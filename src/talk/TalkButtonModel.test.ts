@@ -52,6 +52,7 @@ const session = {
   callersCutOff: [] as readonly SosModel[],
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
   microphoneWorks: new BehaviorSubject(true),
+  isAlone: new BehaviorSubject(false),
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
   stopRecord: (source: string) => log.push(`stop ${source}`) === 0,
@@ -65,10 +66,11 @@ const session = {
     whyNot: (floor: PttFloorControlState) => new TalkPresses(service, store).whyNot(floor),
   },
   get changes() {
-    const { floor, sosCalls, voiceWay, microphoneWorks } = this;
+    const { floor, sosCalls, voiceWay, microphoneWorks, isAlone } = this;
     const { whisperToMe, whisperingTo } = service;
     const { changes } = AudioRouteController.instance;
-    return merge(floor, sosCalls, voiceWay, microphoneWorks, whisperToMe, whisperingTo, changes);
+    const heard = [floor, sosCalls, voiceWay, microphoneWorks, isAlone];
+    return merge(...heard, whisperToMe, whisperingTo, changes);
   },
 };
 const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
@@ -158,6 +160,18 @@ it('says of their own talk that it is on, whoever begins to whisper to them mean
   expect(model.floor.value.line).toBe('You are speaking...');
   session.floor.next({ ...PttFloorControlState.idle, status: 'released', local: true });
   expect(model.floor.value.line).toBe('Ben is whispering to you...');
+});
+
+it('says of their own talk whether anybody else is there', () => {
+  onTestFinished(() => session.isAlone.next(false));
+  session.floor.next({ ...PttFloorControlState.idle, status: 'granted', local: true });
+  const hints = [model.floor.value.hint];
+  for (const isAlone of [true, false]) {
+    session.isAlone.next(isAlone);
+    hints.push(model.floor.value.hint);
+  }
+  const live = 'Voice is live on this channel.';
+  expect(hints).toEqual([live, 'Nobody else is here', live]);
 });
 
 it('asks for another press after one that nobody could have heard', () => {

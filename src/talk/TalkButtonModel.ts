@@ -29,6 +29,7 @@ export interface TalkButtonModelServices {
     | 'callersCutOff'
     | 'microphoneWorks'
     | 'voiceWay'
+    | 'isAlone'
     | 'pressedElsewhere'
     | 'startRecord'
     | 'stopRecord'
@@ -152,6 +153,7 @@ export class TalkButtonModel {
       isKeyRefused: aKeyIsRefused.value,
       microphoneWorks: session.microphoneWorks.value,
       voiceWay: session.voiceWay.value,
+      isAlone: session.isAlone.value,
       isSilent: voicesWaitForATouch.value,
     };
   }

@@ -28,6 +28,8 @@ export interface TalkSituation {
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
+  /** No other device is on the channel. */
+  readonly isAlone: boolean;
   /** How good the connection of whoever speaks is. */
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */

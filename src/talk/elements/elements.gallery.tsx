@@ -33,6 +33,7 @@ const quiet: TalkSituation = {
   isMuted: false,
   microphoneWorks: true,
   voiceWay: 'open',
+  isAlone: false,
   callForHelp: null,
   callersCutOff: [],
   speakersLink: 'good',
