@@ -97,32 +97,17 @@ it.each([
   },
 );
 
-it('tells whoever waits with a headset whether anybody is there, and again when people come and go', async () => {
+it('tells whoever waited with a headset that they can speak, or that nobody else is there', async () => {
   vi.spyOn(AudioRouteController.instance, 'availableOutputs').mockResolvedValue([builtIn('bluetooth')]);
   const said = vi.mocked(sayOverTheMicrophone).mockClear();
-  const heard = async () => {
-    await Promise.resolve();
-    return said.mock.calls.splice(0).map(([key]) => key);
-  };
   onTestFinished(() => isAlone.next(false));
-  isAlone.next(true);
-  becomes('waiting');
-  expect(await heard()).toEqual([]);
-  becomes('live');
-  expect(await heard()).toEqual(['sos.alone']);
-  // Somebody comes during a short break.
-  becomes('unconfirmed');
-  isAlone.next(false);
-  expect(await heard()).toEqual([]);
-  becomes('live');
-  expect(await heard()).toEqual(['sos.confirmedAloud']);
-  isAlone.next(true);
-  isAlone.next(false);
-  expect(await heard()).toEqual(['sos.alone', 'sos.confirmedAloud']);
-  becomes('none');
-  becomes('live');
-  isAlone.next(true);
-  expect(await heard()).toEqual([]);
+  for (const alone of [false, true]) {
+    isAlone.next(alone);
+    becomes('waiting');
+    becomes('live');
+    await Promise.resolve();
+  }
+  expect(said.mock.calls.map(([key]) => key)).toEqual(['sos.confirmedAloud', 'sos.alone']);
 });
 
 it('says that an SOS was taken back, until the next one counts down', () => {

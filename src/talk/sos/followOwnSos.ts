@@ -12,7 +12,6 @@ import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isAccessory } from '../../voice/AudioOutputOption.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
@@ -27,18 +26,11 @@ const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const { ownSos, isAlone } = getIt.get(SocketBloc);
-  /** What they have heard of it last. Nothing more is said aloud to whoever has heard nothing. */
-  let heard: TextKey | null = null;
+  const { ownSos } = getIt.get(SocketBloc);
+  let wereToldToWait = false;
   const tellToWait = () => {
-    heard = 'sos.notConfirmedAloud';
-    void sayOfOwnSos(heard, ownSos);
-  };
-  const tellWhoHears = () => {
-    const now = isAlone.value ? 'sos.alone' : 'sos.confirmedAloud';
-    if (ownSos.value.kind !== 'live' || heard === null || heard === now) return;
-    heard = now;
-    void sayIntoAHeadset(now);
+    wereToldToWait = true;
+    void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
   };
   const following = ownSos.pipe(pairwise()).subscribe(([before, sos]) => {
     // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
@@ -46,8 +38,8 @@ export function followOwnSos(): Subscription {
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (!OwnSos.isOn(sos)) heard = null;
-    tellWhoHears();
+    if (wereToldToWait && sos.kind === 'live') void sayWhenToSpeak();
+    wereToldToWait = false;
     if (sos.kind === 'waiting') tellToWait();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
@@ -57,7 +49,6 @@ export function followOwnSos(): Subscription {
     switchMap(({ kind }) => (kind === 'unconfirmed' ? timer(takesLong) : EMPTY)),
   );
   following.add(lostForLong.subscribe(tellToWait));
-  following.add(isAlone.subscribe(tellWhoHears));
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
     AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),
@@ -79,9 +70,10 @@ export function followOwnSos(): Subscription {
 }
 
 /** They were told to wait, and can't see that their microphone is open by now. */
-async function sayIntoAHeadset(key: TextKey): Promise<void> {
+async function sayWhenToSpeak(): Promise<void> {
   const outputs = await AudioRouteController.instance.availableOutputs();
-  if (outputs.some(({ route }) => isAccessory(route))) void sayOverTheMicrophone(key);
+  if (!outputs.some(({ route }) => isAccessory(route))) return;
+  void sayOverTheMicrophone(getIt.get(SocketBloc).isAlone.value ? 'sos.alone' : 'sos.confirmedAloud');
 }
 
 /** Its page has gone without a word, and not everybody sees that. */
