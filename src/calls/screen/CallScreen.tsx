@@ -9,7 +9,6 @@ import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { CallFlow } from '../CallFlow.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
-import { CallLink } from '../voice/CallLink.ts';
 import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
 import { ActiveControls, IncomingControls } from './CallControls.tsx';
 import { CallFace } from './CallFace.tsx';
@@ -46,6 +45,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   const room = isCrowded ? 'withAListAndASlide' : ringsHere ? 'withASlide' : 'usually';
   const isTall = height / textScale > tall[room];
   const size = isWatch ? 'watch' : isTall ? 'tall' : 'regular';
+  const status = callStatus(now);
   const notHeard = microphoneLine(now);
   return (
     <main className={CallPalette.page} aria-label={title} data-testid="call-screen">
@@ -74,7 +74,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
           <h1 className={styles.name} style={letters as CSSProperties} dir="auto">
             {title}
           </h1>
-          <StatusChip {...callStatus(now)} compact={isWatch} />
+          <StatusChip {...status} compact={isWatch} />
           {ringsHere && OneVoicePath.instance.isOnAChannel && (
             <LeavingTheChannelNotice channel={OneVoicePath.instance.channelName} compact={isWatch} />
           )}
@@ -87,7 +87,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
           {!ringsHere && !isWatch && (
             <>
               <div className={styles.quality}>
-                {isUp && CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
+                {status.mood === 'live' && <CallQualityBars quality={link.quality} />}
               </div>
               <p className={styles.network} data-testid="call-network-line">
                 {networkLine(now)}
