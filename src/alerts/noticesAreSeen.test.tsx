@@ -4,6 +4,7 @@ import axios from 'axios';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { serverConfig } from '../account/contract/serverConfig.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
@@ -207,6 +208,19 @@ it('leaves the card of a notice that must stay while a small screen shows its ti
   expect(day.told().cards).toEqual([id]);
   fireEvent.click(screen.getByRole('button', { name: id }));
   expect(day.told().cards).toEqual([]);
+});
+
+it('has a notice that must stay read before the others where a small screen shows its title alone', async () => {
+  vi.stubGlobal('innerHeight', 640);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const day = await start();
+  const rota = day.sends();
+  const bridge = day.sends({ show_style: 'must_read' });
+  day.asksForTheList();
+  await day.pass(0);
+  expect(day.read).toBe(bridge.id);
+  NoticePages.of(AccountVisit.current.value).act();
+  expect([day.read, day.standing()]).toEqual([rota.id, [bridge.id]]);
 });
 
 it('announces the title of a notice that must stay once: with its card, or else as it comes up', async () => {

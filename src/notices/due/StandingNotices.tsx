@@ -3,6 +3,7 @@ import NoticeIcon from '~icons/material-symbols/campaign-rounded';
 import OpenIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import type { AppResponsive } from '../../ui/layout/AppResponsive.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -11,8 +12,9 @@ import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticeLink } from './NoticeLink.tsx';
 import styles from './StandingNotices.module.css';
 
-/** From this height of the window on, the words leave the talk button its size. */
-const roomy = 700;
+/** In a lower window the words would make the talk button smaller. */
+export const hasRoomForTheWords = ({ height, textScale }: AppResponsive): boolean =>
+  height / textScale >= 700;
 
 /**
  * What must stay until an operator ends it. It takes room from the tabs and lies over none of them, so that nobody is
@@ -21,7 +23,7 @@ const roomy = 700;
 export function StandingNotices() {
   const bloc = NoticesBloc.of(useValue(AccountVisit.current));
   const notices = useStanding(bloc);
-  const { height, textScale } = useResponsive();
+  const window = useResponsive();
   const [known, setKnown] = useState<readonly string[]>([]);
   const [chosen, choose] = useState('');
   const [opened, setOpened] = useState<Readonly<Record<string, boolean>>>({});
@@ -34,7 +36,7 @@ export function StandingNotices() {
   }
   const at = Math.max(0, ids.indexOf(chosen));
   const notice = notices[at];
-  const isOpen = notice !== undefined && (opened[notice.uniqueId] ?? height / textScale >= roomy);
+  const isOpen = notice !== undefined && (opened[notice.uniqueId] ?? hasRoomForTheWords(window));
   const unfolded = isOpen ? notice.uniqueId : null;
   useEffect(() => bloc.unfolds(unfolded), [bloc, unfolded]);
   if (!notice) return null;

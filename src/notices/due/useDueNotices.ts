@@ -8,6 +8,7 @@ import { getIt } from '../../services.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useIsLookedAt } from '../../ui/pages/useIsLookedAt.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useNow } from '../../ui/useNow.ts';
@@ -19,13 +20,15 @@ import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
+import { hasRoomForTheWords } from './StandingNotices.tsx';
 
 const anAnswerTakes = 3_000;
 
 /**
  * Puts the notices that are due over the screen that calls this, as soon as somebody looks at it. The dialog steps aside
- * while nobody does, and for all that comes first. Those that must stay have none: `StandingNotices` shows them, also
- * while somebody else needs help. The voice needs nobody who looks, and waits by itself until it is quiet.
+ * while nobody does, and for all that comes first. Those that must stay are in it only where `StandingNotices`, which
+ * shows them also while somebody else needs help, has no room for their words. The voice needs nobody who looks, and
+ * waits by itself until it is quiet.
  */
 export function useDueNotices(): void {
   const visit = useValue(AccountVisit.current);
@@ -38,6 +41,7 @@ export function useDueNotices(): void {
   const pages = NoticePages.of(visit);
   const hasPages = useValue(pages.page) !== null;
   const isQuiet = useIsQuiet();
+  const areFolded = !hasRoomForTheWords(useResponsive());
   const [isOpen, setOpen] = useState(false);
   // It covers the talk button, so it opens between the talks. Then it stays: they are reading it.
   const mayOpen = mayAsk && (isOpen || isQuiet);
@@ -57,7 +61,8 @@ export function useDueNotices(): void {
     void bloc.wereShown(shown.map(({ uniqueId }) => uniqueId));
     const hasSounded = shown.every((notice) => bloc.isBeingTold(notice));
     if (mayAsk && !hasSounded) AudioPlayerHelper.playNotif();
-    pages.add(shown.filter(NoticeShowRule.canBeClosed));
+    const folded = shown.filter((notice) => areFolded && !NoticeShowRule.canBeClosed(notice));
+    pages.add([...folded, ...shown.filter(NoticeShowRule.canBeClosed)]);
   });
 
   useEffect(() => {
