@@ -6,7 +6,7 @@ import { clock, slide, status } from './calling.ts';
 import { openConversation } from './chatting.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -51,7 +51,7 @@ it('has every button of a call and of a call for help in reach, on a phone on it
 
   await press(page, 'Quick controls');
   await press(page, 'SOS');
-  await page.getByRole('heading', { name: /^(Speak Now|Nobody else is here)$/ }).waitFor({ timeout: 40_000 });
+  await sosIsOn(page);
   await isInReach(page.getByRole('main'), 'End SOS');
   await press(page, 'End SOS');
   await talkButton(page).waitFor();

@@ -108,7 +108,7 @@ export const PttFloorControlState = {
   lacksAMicrophone: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noMicrophone,
 
   /** The microphone works, but the voice doesn't reach the service. */
-  withoutAVoice: (asked: Partial<AskedFor>): PttFloorControlState =>
+  withoutAVoice: (asked: AskedFor): PttFloorControlState =>
     PttFloorControlState.refused('denied', noVoice, asked),
 
   lacksAVoice: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noVoice,

@@ -175,7 +175,7 @@ it('says of their own talk whether anybody else is there', () => {
 });
 
 it('asks for another press after one that nobody could have heard', () => {
-  session.floor.next(PttFloorControlState.withoutAVoice({}));
+  session.floor.next(PttFloorControlState.withoutAVoice(PttFloorControlState.idle));
   expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
   session.floor.next(PttFloorControlState.idle);
   expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');

@@ -10,4 +10,6 @@ export interface CallLink {
 
 export const CallLink = {
   resting: { state: 'connecting', quality: 'unknown' } satisfies CallLink as CallLink,
+
+  showsTimer: ({ state }: CallLink): boolean => state === 'connected',
 };

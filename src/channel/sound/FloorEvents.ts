@@ -96,7 +96,9 @@ export class FloorEvents extends StayPart {
       void stay.floor.releaseAgain();
     } else if (held) {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
-      if (isKnown || !this.floorEventIsCurrent(holder)) return;
+      // A press may yet cut in on them, and has an answer of its own.
+      const isAsking = local && status === 'requesting';
+      if (isKnown || isAsking || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
       this.silence(held);
       this.tell(held, holder);

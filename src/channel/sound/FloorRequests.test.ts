@@ -269,6 +269,14 @@ describe('who speaks is read again soon after a press that', () => {
     expect(speaker()).toBe('Ada');
   });
 
+  it('was refused, and ends no press that still waits for its answer', async () => {
+    const { service, session, push } = await whileAdaSpeaks();
+    service.answers[press] = () => silence;
+    void push();
+    session.stay.floorEvents.applyFloorHolderFromState(ada);
+    expect(session.stay.state.currentFloorState).toMatchObject({ status: 'requesting', local: true });
+  });
+
   it('nobody would have heard', async () => {
     const { session, push, speaker } = await whileAdaSpeaks();
     vi.spyOn(session.stay.media, 'whyUnheard', 'get').mockReturnValue('voice_not_sent');

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
+import { createMemoryRouter } from 'react-router';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
@@ -14,13 +15,18 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
+import { DrawnModals } from '../../ui/layout/DrawnModals.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
 
 vi.mock('./useOwnSosPage.ts', () => ({ useOwnSosPage() {} }));
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  dismissAllModals();
+});
 
 const harbour = ChannelEntity.fromRow({ id: 1, name: 'Harbour', remote_channel_id: 'c1', can_listen: true });
 
@@ -73,7 +79,10 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
 });
 
 it('leads whoever is alone on the channel to the branch chat, and no second tap there ends their SOS', async () => {
-  const { store } = await AccountInTest.start();
+  const account = await AccountInTest.start();
+  const { store } = account;
+  account.answer = () => new Promise<never>(() => {});
+  Pages.follow(createMemoryRouter([{ path: '*' }]));
   const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
   getIt.lazySingleton(ChannelListBloc, () => list);
   getIt.lazySingleton(SocketRepository, () => noSocketRepository);
@@ -86,8 +95,13 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
     channel.voiceWay.next('closed');
     channel.isAlone.next(false);
   });
-  render(<SosSpeakScreen />);
-  const button = (name: string) => screen.queryByRole('button', { name });
+  render(
+    <>
+      <SosSpeakScreen />
+      <DrawnModals />
+    </>,
+  );
+  const button = (name: string) => screen.queryByRole('button', { name, hidden: true });
   const branch = 'Ask in the branch chat';
   expect([screen.getByRole('heading').textContent, button(branch)]).toEqual(['Speak Now', null]);
   await act(async () => channel.isAlone.next(true));
@@ -96,7 +110,7 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await act(async () => button(branch)?.click());
-  await act(async () => dismissAllModals());
+  await act(async () => button('Ask for help')?.click());
   button('End SOS')?.click();
   expect(ends).not.toHaveBeenCalled();
   vi.setSystemTime(Date.now() + 2_001);

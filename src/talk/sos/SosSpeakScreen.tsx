@@ -41,13 +41,12 @@ export function SosSpeakScreen() {
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
-  const askedAt = useRef(-Infinity);
-  const end = () => {
-    if (ago(askedAt.current) > aSecondTap) endOwnSos();
+  const closedAt = useRef(-Infinity);
+  const noteThat = async () => {
+    closedAt.current = Date.now();
   };
-  const ask = async () => {
-    await askInTheBranch();
-    askedAt.current = Date.now();
+  const end = () => {
+    if (ago(closedAt.current) > aSecondTap) endOwnSos();
   };
   useOwnSosPage('/sos_speak', end);
   usePermissions();
@@ -94,7 +93,7 @@ export function SosSpeakScreen() {
       ) : (
         <>
           {reachesNobody && mayAskInTheBranch() && (
-            <Button big wide onClick={() => void ask()}>
+            <Button big wide onClick={() => void askInTheBranch(noteThat).then(noteThat)}>
               {t('sos.askInTheBranch')}
             </Button>
           )}

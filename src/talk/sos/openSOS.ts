@@ -55,9 +55,9 @@ export function callAgain(): void {
 export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
 /** Beside an SOS that goes on. */
-export async function askInTheBranch(): Promise<void> {
+export async function askInTheBranch(whenSure: () => Promise<void>): Promise<void> {
   const conversation = openChat('branch');
-  if (conversation) await askForHelp(conversation);
+  if (conversation) await askForHelp(conversation, { whenSure });
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {
