@@ -23,7 +23,7 @@ const late = async (route: Route) => {
   await route.continue().catch(() => {});
 };
 
-it('goes on at once in the window that waits when its own is closed, with a call for help that counts down', async () => {
+it('goes on after some seconds in the window that waits when its own is closed, with a call for help that counts down', async () => {
   const { first, second } = await twoWindows();
   await press(first, 'Quick controls');
   await press(first, 'SOS');

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
@@ -15,7 +15,9 @@ import { distanceLabel } from '../../places/distanceLabel.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import { openModals } from '../../ui/layout/modals.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -41,12 +43,17 @@ export function SosSpeakScreen() {
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
-  const closedAt = useRef(-Infinity);
-  const noteThat = async () => {
-    closedAt.current = Date.now();
-  };
+  const isInFront = useIsInFront();
+  const isCovered = useValue(openModals).length > 0 || !isInFront;
+  const uncoveredAt = useRef(-Infinity);
+  useEffect(() => {
+    if (!isCovered) return;
+    return () => {
+      uncoveredAt.current = Date.now();
+    };
+  }, [isCovered]);
   const end = () => {
-    if (ago(closedAt.current) > aSecondTap) endOwnSos();
+    if (ago(uncoveredAt.current) > aSecondTap) endOwnSos();
   };
   useOwnSosPage('/sos_speak', end);
   usePermissions();
@@ -93,7 +100,7 @@ export function SosSpeakScreen() {
       ) : (
         <>
           {reachesNobody && mayAskInTheBranch() && (
-            <Button big wide onClick={() => void askInTheBranch(noteThat).then(noteThat)}>
+            <Button big wide onClick={askInTheBranch}>
               {t('sos.askInTheBranch')}
             </Button>
           )}

@@ -55,9 +55,9 @@ export function callAgain(): void {
 export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
 /** Beside an SOS that goes on. */
-export async function askInTheBranch(whenSure: () => Promise<void>): Promise<void> {
+export function askInTheBranch(): void {
   const conversation = openChat('branch');
-  if (conversation) await askForHelp(conversation, { whenSure });
+  if (conversation) void askForHelp(conversation);
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {

@@ -91,7 +91,7 @@ export const ptt = {
   'channels.closed': 'برای شما باز نیست',
   'channels.asLastSeen': 'اتصال برقرار نیست. این‌ها کانال‌هایی است که آخرین بار دیدید.',
   nobodySpeaking: 'کسی صحبت نمی‌کند.',
-  nobodyElse: 'کسی اینجا نیست',
+  nobodyElse: 'کس دیگری اینجا نیست',
   holdToTalk: 'برای صحبت نگه دارید',
   'button.label': 'دکمه صحبت',
   'button.whisper': 'دکمه صحبت، هنگام نجوا در دسترس نیست',
