@@ -10,7 +10,7 @@ import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { followTheFocus, isFreeForAHotkey } from './isFreeForAHotkey.ts';
+import { isFreeForAHotkey } from './isFreeForAHotkey.ts';
 
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
@@ -94,7 +94,6 @@ export class HotkeyController {
     following.add(
       fromEvent<KeyboardEvent>(window, 'keyup', { capture: true }).subscribe((event) => this.keyUp(event)),
     );
-    following.add(followTheFocus());
     return following;
   }
 

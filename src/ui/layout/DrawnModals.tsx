@@ -2,6 +2,7 @@ import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { BehaviorSubject } from 'rxjs';
+import { cameByPointer } from '../cameByPointer.ts';
 import { IsInFront } from '../pages/thisPage.ts';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
@@ -121,13 +122,22 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
   );
 }
 
-/** A dialog begins at its first control, or in the part marked `data-first-focus`: that passes over a close button. */
+/** What the space bar presses. */
+const pressable = 'button, [type="checkbox"], [type="radio"], [role]';
+
+/**
+ * A dialog begins at its first control, or in the part marked `data-first-focus`: that passes over a close button. After
+ * a click it begins at none that the space bar presses: whoever holds that wants to talk.
+ */
 function firstFocusIn(popup: HTMLElement | null): HTMLElement | true {
-  const part = popup?.querySelector('[data-first-focus]');
-  if (!popup || !part) return true;
+  if (!popup) return true;
+  const part = popup.querySelector('[data-first-focus]');
+  const first = (part ?? popup).querySelector<HTMLElement>('input, textarea, button:enabled, [tabindex="0"]');
+  if (cameByPointer.value && first?.matches(pressable)) return popup;
+  if (!part) return true;
   // On a touch screen, a field would bring up the keyboard.
   const hasKeys = matchMedia('(pointer: fine)').matches;
-  return (hasKeys && part.querySelector<HTMLElement>('input, button:enabled')) || popup;
+  return (hasKeys && first) || popup;
 }
 
 /** Only the topmost modal hears the person; the app itself closes the others. */

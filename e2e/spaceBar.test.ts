@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+import { messagesOf } from '../server/chat/verbs.fixture.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel } from './talking.ts';
+
+const here = practice();
+const wide = { viewport: { width: 1440, height: 860 } };
+
+it('sends no mark for a space bar that was meant for talking', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  await page.getByTestId('ptt-open-channel-chat').click();
+  const marks = () =>
+    messagesOf(server, 'jonas', { channel: '11' })
+      .map((message) => JSON.stringify(message))
+      .filter((text) => text.includes('👍')).length;
+  const before = marks();
+  // Twice: after Escape, that message has the focus.
+  for (const _ of [1, 2]) {
+    await page.getByRole('region', { name: 'Chat' }).getByText('Found them at the shelter.').click();
+    await page.getByRole('dialog').waitFor();
+    await page.waitForTimeout(600);
+    await page.keyboard.press('Space', { delay: 500 });
+    await page.waitForTimeout(800);
+    expect(marks()).toBe(before);
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  }
+});
