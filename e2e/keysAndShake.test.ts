@@ -126,11 +126,14 @@ it('has the space bar back when the menu of a message has closed, and says why i
   // Where it can't talk, it presses no reaction that the mouse has brought up.
   personCalled(here.server.organisation, 'jonas').permissions = { ptt: false };
   await sees(page, 'Talking on a channel was turned off for your account.');
-  await press(page, 'React');
   const reactions = page.getByRole('group', { name: 'Reactions' });
-  await reactions.waitFor();
-  await page.keyboard.press('Space');
-  await reactions.waitFor({ state: 'hidden' });
+  // Twice: after a key, the browser takes whoever clicks there for somebody with a keyboard.
+  for (const _ of [1, 2]) {
+    await press(page, 'React');
+    await reactions.waitFor();
+    await page.keyboard.press('Space');
+    await reactions.waitFor({ state: 'hidden' });
+  }
   await amara.ask('user-released-ptt-button', { request_id: 'hers' });
   expect(amara.events).not.toContain('ptt-reaction');
   personCalled(here.server.organisation, 'jonas').permissions = {};

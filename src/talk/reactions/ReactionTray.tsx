@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import { type PttReaction, pttReactions } from '../../channel/pttReactions.ts';
+import { cameByPointer } from '../../ui/cameByPointer.ts';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './ReactionTray.module.css';
@@ -20,7 +21,7 @@ export function ReactionTray({ onSend, onClose }: ReactionTrayProps) {
   useLayoutEffect(() => {
     const { current: opened } = tray;
     const { activeElement: opener } = document;
-    if (opener?.matches(':focus-visible')) opened?.querySelector('button')?.focus();
+    if (!cameByPointer.value) opened?.querySelector('button')?.focus();
     return () => {
       if (opened?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
     };
