@@ -1,10 +1,34 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
+import { openConversation } from './chatting.ts';
+import { eventually } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
 const here = practice();
 const wide = { viewport: { width: 1440, height: 860 } };
+
+it('opens no microphone for somebody who writes with the cursor in no field', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  const room = server.signaling.roomFor('11');
+  const talks = new Set<string>();
+  const watching = setInterval(() => room.talk && talks.add(room.talk.member.person.handle), 5);
+  onTestFinished(() => clearInterval(watching));
+  await openConversation(page, 'Jonas Lindqvist');
+  await page.keyboard.type('All is well here', { delay: 120 });
+  expect([...talks]).toEqual([]);
+  await page.waitForTimeout(1_000);
+  // Twice: a key beside the space bar is soon brushed while somebody talks.
+  for (const _ of [1, 2]) {
+    await page.keyboard.down('Space');
+    await eventually(() => room.talk?.member.person.handle).toBe('amara');
+    await page.keyboard.press('b');
+    await page.keyboard.up('Space');
+    await eventually(() => room.talk).toBeNull();
+  }
+});
 
 it('sends no mark for a space bar that was meant for talking', async () => {
   const { server } = here;

@@ -141,6 +141,34 @@ describe('with a keyboard', () => {
     expect(pressed(new KeyboardEvent('keydown', { code: 'Tab' }))).toEqual([]);
   });
 
+  it('opens no microphone between the words of somebody who writes into no field', () => {
+    const clock = vi.spyOn(Event.prototype, 'timeStamp', 'get');
+    const at = (time: number, ...press: Parameters<typeof key>) => {
+      clock.mockReturnValue(time);
+      return key(...press);
+    };
+    at(1_000, 'keydown', 'KeyI', { shiftKey: true });
+    expect(at(1_900, 'keydown')).toBe(false);
+    // Whoever goes on holding it wants to talk.
+    at(1_950, 'keydown', 'Space', { repeat: true });
+    expect(aKeyIsRefused.value).toBe(false);
+    at(2_050, 'keydown', 'Space', { repeat: true });
+    expect([aKeyIsRefused.value, heard]).toEqual([true, []]);
+    at(2_100, 'keyup');
+
+    const talksAfter = (time: number, ...press: Parameters<typeof key>) => {
+      heard = [];
+      at(time, ...press);
+      at(time + 100, 'keydown');
+      // Soon brushed, beside the space bar.
+      at(time + 200, 'keydown', 'KeyB');
+      at(time + 300, 'keyup');
+      return heard;
+    };
+    expect(talksAfter(3_000, 'keydown', 'KeyI', {}, 'input')).toEqual(once);
+    expect(talksAfter(3_500, 'keydown', 'KeyC', { ctrlKey: true })).toEqual(once);
+  });
+
   it('takes the key that was chosen, on every page and while somebody writes, but not out of a shortcut', async () => {
     await choose(keyF8);
     isTalkPageOpen = false;

@@ -10,7 +10,7 @@ import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { isFreeForAHotkey } from './isFreeForAHotkey.ts';
+import { isFreeForAHotkey, isWrittenNowhere } from './isFreeForAHotkey.ts';
 
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
@@ -21,6 +21,9 @@ export interface HotkeyServices {
   readonly isTalkPageOpen: () => boolean;
 }
 
+/** In milliseconds. Whoever writes seldom takes longer from one key to the next. */
+const betweenKeys = 1_000;
+
 /** Hold a key and talk: one of the keyboard in a browser, one of the phone's own on a phone. */
 export class HotkeyController {
   private readonly services: HotkeyServices;
@@ -28,6 +31,8 @@ export class HotkeyController {
   private readonly following = new Subscription();
   /** The keyboard's key that is down. */
   private held: string | null = null;
+  /** When a letter was last typed into no field. */
+  private wroteAt = Number.NEGATIVE_INFINITY;
 
   constructor(services: HotkeyServices) {
     this.services = services;
@@ -99,14 +104,23 @@ export class HotkeyController {
 
   private keyDown(event: KeyboardEvent): void {
     const isStillDown = event.repeat && event.code === this.held;
-    if (!isStillDown && !this.isForTalking(event)) return;
+    if (!isStillDown && !this.isForTalking(event)) {
+      // Beside a key that is held, it was only brushed.
+      if (!this.held && isWrittenNowhere(event)) this.wroteAt = event.timeStamp;
+      return;
+    }
     // It scrolls nothing, and presses nothing that has come up under it.
     event.preventDefault();
-    if (isStillDown) return;
+    if (isStillDown || this.isBetweenWords(event)) return;
     this.held = event.code;
     // It went down where it was for something else, as in a dialog that has gone since.
     if (event.repeat) aKeyIsRefused.next(true);
     else this.hold.down('key', 'keyboard');
+  }
+
+  /** Whoever opens a chat and types at once would be heard by everybody. */
+  private isBetweenWords({ code, timeStamp }: KeyboardEvent): boolean {
+    return code === 'Space' && timeStamp - this.wroteAt < betweenKeys;
   }
 
   private keyUp(event: KeyboardEvent): void {

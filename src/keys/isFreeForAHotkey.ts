@@ -13,3 +13,9 @@ export function isFreeForAHotkey(event: KeyboardEvent): boolean {
   if (keysThatType.test(code) && target.matches(fields)) return false;
   return code !== 'Space' || cameByPointer.value || !target.matches(controls);
 }
+
+/** A letter that no field takes: somebody writes, and hasn't seen that yet. */
+export function isWrittenNowhere({ code, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  if (!/^(Key|Digit)/.test(code) || ctrlKey || altKey || metaKey) return false;
+  return !(target instanceof Element && target.matches(fields));
+}
