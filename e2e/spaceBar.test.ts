@@ -1,7 +1,9 @@
 import { expect, it, onTestFinished } from 'vitest';
+import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
+import { clock, status } from './calling.ts';
 import { openConversation } from './chatting.ts';
-import { eventually } from './steps.ts';
+import { eventually, press } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -51,4 +53,33 @@ it('sends no mark for a space bar that was meant for talking', async () => {
     await page.keyboard.press('Escape');
     await page.getByRole('dialog').waitFor({ state: 'hidden' });
   }
+});
+
+it('takes nothing back that was clicked: a colleague stays blocked, and the microphone of a call open', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  await press(page, 'View profile');
+  await press(page, 'Block');
+  const unblock = page.getByRole('button', { name: 'Unblock' });
+  await unblock.waitFor();
+  await page.keyboard.press('Space');
+  await page.waitForTimeout(300);
+  await unblock.click();
+  await page.getByRole('button', { name: 'Block', exact: true }).waitFor();
+  await page.keyboard.press('Escape');
+
+  colleagueCalls(server, 'jonas', 'amara');
+  await page.getByRole('button', { name: 'Answer', exact: true }).click();
+  await page.getByRole('button', { name: 'Take the call' }).click();
+  await status(page, clock);
+  const mute = page.getByRole('button', { name: /^Muted?$/ });
+  for (const isOff of ['true', 'false']) {
+    await mute.click();
+    await eventually(() => mute.getAttribute('aria-pressed')).toBe(isOff);
+  }
+  await page.keyboard.press('Space');
+  await page.waitForTimeout(300);
+  expect(await mute.getAttribute('aria-pressed')).toBe('false');
 });
