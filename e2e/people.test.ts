@@ -100,6 +100,14 @@ it('shows who is on the channel, invites onto it, and whispers so that nobody el
     'Jonas Lindqvist',
     'Mei Chen',
   ]);
+  // However many come at once, the first one in the list stays within reach.
+  const others = await Promise.all(
+    ['diego', 'leila', 'tomasz'].map((handle) => MemberInTest.join(server, handle)),
+  );
+  await eventually(() => names(amara).count()).toBe(5);
+  const ears = amara.getByRole('button', { name: /^Hold to whisper/ });
+  await ears.first().click({ trial: true, timeout: 1_000 });
+  for (const { socket } of others) socket.disconnect();
   await press(jonas, /^Raise/);
   await row(mei, 'Jonas').getByRole('img', { name: 'Waiting to be heard' }).waitFor();
 
@@ -144,7 +152,10 @@ it('leaves the space bar to talking, also after a click beside the talk button',
   for (const control of [
     list(page, /^Team/),
     list(page, /^Channel/),
-    page.getByRole('button', { name: 'Hold to whisper to Jonas Lindqvist' }),
+    // He stands in the list that slides away, too.
+    page
+      .getByRole('tabpanel', { name: /^Channel/ })
+      .getByRole('button', { name: /^Hold to whisper to Jonas/ }),
     page.getByTestId('which-side-of-the-search').getByRole('button', { name: /^Messages/ }),
   ]) {
     await control.click();

@@ -4,6 +4,7 @@ import { usePermissions } from '../account/rights/usePermissions.ts';
 import { CallLauncher } from '../calls/CallLauncher.ts';
 import { MembersDirectoryScreen } from '../people/screen/MembersDirectoryScreen.tsx';
 import type { PeopleActions } from '../people/screen/PeopleActions.ts';
+import { useFewToasts } from '../ui/toasts/useFewToasts.ts';
 import { openPrivateChat } from './openPrivateChat.ts';
 import { openTheConversationHere } from './openTheConversationHere.tsx';
 import { openUserProfile } from './openUserProfile.tsx';
@@ -17,6 +18,8 @@ export interface PeopleScreenProps {
 export function PeopleScreen({ besideTheChat = false }: PeopleScreenProps) {
   const rights = usePermissions();
   const actions = useMemo(() => actionsWithin(rights, besideTheChat), [rights, besideTheChat]);
+  // On a phone, a second one would reach down to the first person's buttons.
+  useFewToasts(besideTheChat ? 2 : 1);
   return <MembersDirectoryScreen actions={actions} />;
 }
 
