@@ -134,7 +134,7 @@ it('follows what the phone lets through, and takes up a voice that was installed
   host.reachability.fullScreenCalls = false;
   await press(page, 'Change: Battery');
   await sees(page, 'Restricted. After hours of quiet');
-  expect(host.told('corvane/battery_limits', 'ask')).toHaveLength(1);
+  await eventually(() => host.told('corvane/battery_limits', 'ask')).toHaveLength(1);
   await page.goBack();
   await sees(page, 'Calls do not show on a locked phone.');
   host.reachability.batteryExempt = true;
