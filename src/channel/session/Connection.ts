@@ -111,6 +111,8 @@ export class Connection extends SessionPart {
       socket_id: socket.id ?? null,
       was_reconnect: stay.recovery.isUnderWay,
     });
+    // Not only once it has joined: the answer may get lost, and the service counts it among the members all the same.
+    if (socket.id) line.rememberSocket(socket.id);
     session.guardrails.recordReconnectSucceeded();
     void quietly(() => session.hooks.sendPendingSosEvents());
     this.bringsTheNews = !line.isCallSession;

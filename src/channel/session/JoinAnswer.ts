@@ -62,10 +62,7 @@ export class JoinAnswer extends StayPart {
     this.joinSetupMovedOn('deviceLoading', 'answer arrived');
     const socketId = line.socket?.id;
     this.trace('join.accepted', { socket_id: socketId ?? null });
-    if (socketId) {
-      line.rememberSocket(socketId);
-      if (!line.isCallSession) void session.store.setStringValue('socket_id', socketId);
-    }
+    if (socketId && !line.isCallSession) void session.store.setStringValue('socket_id', socketId);
     return lifecycle.joinGeneration;
   }
 

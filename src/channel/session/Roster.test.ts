@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { sessionOnAChannel } from './SessionInTest.fixture.ts';
+import { sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
@@ -93,6 +93,25 @@ it('says that somebody is alone only where the service has named everybody, and 
   expect(isAlone()).toBe(true);
   session.joining.leaveChannel();
   expect(isAlone()).toBe(false);
+});
+
+it('takes a connection of theirs whose join was never answered for nobody else', async () => {
+  const { service, session, events } = await onTheChannel();
+  service.answers['ptt-join-request'] = () => silence;
+  service.breakConnection();
+  await pass(5);
+  const unanswered = { socket_id: session.line.socket?.id, name: 'Kim' };
+  const joined = vi.fn();
+  events.joinedRoom.subscribe(joined);
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, { existingPeers: [unanswered] }));
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(60);
+  expect(joined).toHaveBeenCalled();
+  expect(session.line.socket?.id).not.toBe(unanswered.socket_id);
+  expect(events.isAlone.value).toBe(true);
 });
 
 it('tells of a report only when it is news, and leaves everybody else as they are', async () => {
