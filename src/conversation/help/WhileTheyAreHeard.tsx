@@ -14,7 +14,7 @@ import styles from './WhileTheyAreHeard.module.css';
 
 /** On a dead line the first try takes two minutes. What comes of it is told without this page. */
 const waitsAtMost = 3000;
-/** A second tap must not press what lies under this page, such as "All clear" in a chat. */
+/** A second tap must not press what lies under this page: "All clear" in a chat, or "End SOS". */
 const staysAtLeast = 1000;
 
 interface WhileTheyAreHeardProps {

@@ -17,7 +17,6 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { openModals } from '../../ui/layout/modals.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
-import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -32,7 +31,7 @@ import { SosRadarPulse } from './SosRadarPulse.tsx';
 import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
-/** Whoever has just closed what lay over this page may tap there again, or go back once more. */
+/** Whoever has just answered a question over this page may tap there again, or go back once more. */
 const aSecondTap = 2_000;
 
 /** How the person's call for help stands. */
@@ -43,17 +42,16 @@ export function SosSpeakScreen() {
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
-  const isInFront = useIsInFront();
-  const isCovered = useValue(openModals).length > 0 || !isInFront;
-  const uncoveredAt = useRef(-Infinity);
+  const isAsked = useValue(openModals).length > 0;
+  const answeredAt = useRef(-Infinity);
   useEffect(() => {
-    if (!isCovered) return;
+    if (!isAsked) return;
     return () => {
-      uncoveredAt.current = Date.now();
+      answeredAt.current = Date.now();
     };
-  }, [isCovered]);
+  }, [isAsked]);
   const end = () => {
-    if (ago(uncoveredAt.current) > aSecondTap) endOwnSos();
+    if (ago(answeredAt.current) > aSecondTap) endOwnSos();
   };
   useOwnSosPage('/sos_speak', end);
   usePermissions();
