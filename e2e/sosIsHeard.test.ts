@@ -44,7 +44,8 @@ it('tells whoever is alone so until a colleague comes, and is ended by no second
   await press(amara, 'Ask for help');
   const send = amara.getByRole('button', { name: 'Send it now' });
   const place = await middleOf(send);
-  const now = Date.now();
+  // The question before has long been answered.
+  const now = Date.now() + 3_000;
   await amara.clock.setFixedTime(now);
   await send.click();
   await send.waitFor({ state: 'detached' });

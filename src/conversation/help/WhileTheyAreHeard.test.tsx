@@ -8,9 +8,10 @@ import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
 afterEach(cleanup);
 
 it.each([
-  ['takes a second tap for nothing else', 'fast', 1000],
-  ['lets nobody who called for help wait', 'dead', 3000],
-])('%s on a %s line', async (_what, line, stays) => {
+  ['takes a second tap for nothing else', 'fast', 'Send it now', 2000],
+  ['takes a tap that comes too late for nothing else', 'fast', 'the minute is over', 2000],
+  ['lets nobody who called for help wait', 'dead', 'Send it now', 3000],
+])('%s on a %s line', async (_what, line, ends, stays) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const minute = {
@@ -22,7 +23,8 @@ it.each([
   };
   const close = vi.fn();
   render(<WhileTheyAreHeard minute={minute as AMinuteOfTheirVoice} position={null} close={close} />);
-  fireEvent.click(screen.getByText('Send it now'));
+  if (ends === 'Send it now') fireEvent.click(screen.getByText(ends));
+  else act(() => minute.isRecording.next(false));
   await act(() => vi.advanceTimersByTimeAsync(stays - 1));
   expect(close).not.toHaveBeenCalled();
   await act(() => vi.advanceTimersByTimeAsync(1));

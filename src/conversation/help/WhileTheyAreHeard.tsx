@@ -14,8 +14,8 @@ import styles from './WhileTheyAreHeard.module.css';
 
 /** On a dead line the first try takes two minutes. What comes of it is told without this page. */
 const waitsAtMost = 3000;
-/** A second tap must not press what lies under this page: "All clear" in a chat, or "End SOS". */
-const staysAtLeast = 1000;
+/** A second tap, or one as the minute runs out, must not press what lies under this page: "All clear" in a chat. */
+const staysAtLeast = 2000;
 
 interface WhileTheyAreHeardProps {
   minute: AMinuteOfTheirVoice;
@@ -27,11 +27,8 @@ interface WhileTheyAreHeardProps {
 export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeardProps) {
   useLockSafeScreen();
   const isRecording = useValue(minute.isRecording);
-  const [isSending, setIsSending] = useState(false);
-
-  useEffect(() => {
-    if (!isRecording && !isSending) close();
-  }, [isRecording, isSending, close]);
+  const [isLeft, setIsLeft] = useState(false);
+  const isSending = isLeft || !isRecording;
 
   useEffect(() => {
     if (!isSending) return;
@@ -40,7 +37,7 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
   }, [isSending, minute, close]);
 
   useBackStop(() => {
-    setIsSending(true);
+    setIsLeft(true);
     return true;
   });
 
@@ -66,7 +63,7 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
           icon={<SendIcon />}
           busy={isSending}
           data-testid="sos-recording-send"
-          onClick={() => setIsSending(true)}
+          onClick={() => setIsLeft(true)}
         >
           Send it now
         </Button>

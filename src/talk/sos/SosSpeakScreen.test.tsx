@@ -17,12 +17,15 @@ import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
 import { DrawnModals } from '../../ui/layout/DrawnModals.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
+import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
 
 vi.mock('./useOwnSosPage.ts', () => ({ useOwnSosPage() {} }));
+Pages.follow(createMemoryRouter([{ path: '*' }]));
 afterEach(() => {
   cleanup();
   dismissAllModals();
@@ -82,7 +85,6 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
   const account = await AccountInTest.start();
   const { store } = account;
   account.answer = () => new Promise<never>(() => {});
-  Pages.follow(createMemoryRouter([{ path: '*' }]));
   const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
   getIt.lazySingleton(ChannelListBloc, () => list);
   getIt.lazySingleton(SocketRepository, () => noSocketRepository);
@@ -111,6 +113,14 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
   onTestFinished(() => void vi.useRealTimers());
   await act(async () => button(branch)?.click());
   await act(async () => button('Ask for help')?.click());
+  button('End SOS')?.click();
+  expect(ends).not.toHaveBeenCalled();
+  vi.setSystemTime(Date.now() + 2_001);
+  // On the page on which they speak, "Send it now" lies there.
+  const speaks = pushPage(() => null, { name: 'whileTheyAreHeard' });
+  await act(async () => vi.setSystemTime(Date.now() + 10_000));
+  await act(async () => dismissPushedPages());
+  await speaks;
   button('End SOS')?.click();
   expect(ends).not.toHaveBeenCalled();
   vi.setSystemTime(Date.now() + 2_001);

@@ -17,6 +17,8 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { openModals } from '../../ui/layout/modals.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { openPages } from '../../ui/pages/openPages.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -31,7 +33,7 @@ import { SosRadarPulse } from './SosRadarPulse.tsx';
 import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
-/** Whoever has just answered a question over this page may tap there again, or go back once more. */
+/** Whoever has just answered a question over this page, or sent their voice, may tap there again or go back once more. */
 const aSecondTap = 2_000;
 
 /** How the person's call for help stands. */
@@ -42,7 +44,8 @@ export function SosSpeakScreen() {
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
-  const isAsked = useValue(openModals).length > 0;
+  useValue(openPages);
+  const isAsked = useValue(openModals).length > 0 || Pages.top === 'whileTheyAreHeard';
   const answeredAt = useRef(-Infinity);
   useEffect(() => {
     if (!isAsked) return;
