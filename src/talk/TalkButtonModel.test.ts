@@ -489,6 +489,9 @@ it('names whoever calls for help on a floor that is free, where others may speak
   expect(model.floor.value.line).toBe('Ada is speaking...');
   // Where the service lets nobody answer.
   expect(model.button.value.blockedMessage).toBe('Ada needs help. Keep the channel clear.');
+  tuning.state.next(tuned('reconnecting'));
+  expect(model.button.value.blockedMessage).toBeNull();
+  tuning.state.next(tuned('onTheChannel'));
   session.floor.next(PttFloorControlState.idle);
   session.sosCalls.next([]);
   expect(model.floor.value.line).toBe('Nobody is speaking.');

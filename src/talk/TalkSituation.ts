@@ -78,8 +78,8 @@ export const TalkSituation = {
 };
 
 /** Read by whoever presses during a colleague's SOS, where the service lets nobody answer. */
-function askForQuiet({ floor, callForHelp }: TalkSituation): string | null {
-  if (floor.local || !PttFloorControlState.isForAnSos(floor)) return null;
+function askForQuiet({ isJoined, whyNot, floor, callForHelp }: TalkSituation): string | null {
+  if (!isJoined || whyNot || floor.local || !PttFloorControlState.isForAnSos(floor)) return null;
   return NoticeWords.join(callForHelp ?? '', t('ptt.keepTheChannelClear'));
 }
 
