@@ -149,12 +149,14 @@ describe('with a keyboard', () => {
     };
     at(1_000, 'keydown', 'KeyI', { shiftKey: true });
     expect(at(1_900, 'keydown')).toBe(false);
+    at(1_910, 'keyup');
+    at(1_920, 'keydown');
+    expect(heard).toEqual([]);
     // Whoever goes on holding it wants to talk.
     at(1_950, 'keydown', 'Space', { repeat: true });
-    expect(aKeyIsRefused.value).toBe(false);
     at(2_050, 'keydown', 'Space', { repeat: true });
-    expect([aKeyIsRefused.value, heard]).toEqual([true, []]);
     at(2_100, 'keyup');
+    expect([aKeyIsRefused.value, heard]).toEqual([false, once]);
 
     const talksAfter = (time: number, ...press: Parameters<typeof key>) => {
       heard = [];
