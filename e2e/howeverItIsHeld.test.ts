@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { clock, slide, status } from './calling.ts';
 import { openConversation } from './chatting.ts';
@@ -10,10 +11,11 @@ import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
-/** A phone on its side, as in a car's holder, and half a screen beside another app. */
+/** A phone on its side, as in a car's holder, and half a screen beside another app, on a small phone and on a tall one. */
 const heldLow = [
   { width: 800, height: 304 },
   { width: 390, height: 420 },
+  { width: 390, height: 500 },
 ];
 
 /** Those of its buttons that a finger doesn't reach from edge to edge, without scrolling. */
@@ -48,6 +50,15 @@ it('has every button of a call and of a call for help in reach, on a phone on it
   await comeOnTheChannel(page, server, 'amara');
   await sees(page, 'Nobody is speaking.');
   await isInReach(page.getByRole('main'), 'Quick controls', 'Who is on this channel');
+  await page.setViewportSize({ width: 915, height: 332 });
+  await eventually(() => outOfReach(page.getByRole('navigation'))).toEqual([]);
+
+  await page.context().setOffline(true);
+  server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+  const reconnecting = page.getByRole('dialog', { name: 'Reconnecting...' });
+  await isInReach(reconnecting, 'SOS', 'Disconnect');
+  await page.context().setOffline(false);
+  await reconnecting.waitFor({ state: 'hidden' });
 
   await press(page, 'Quick controls');
   await press(page, 'SOS');
