@@ -73,7 +73,7 @@ export class NoticesBloc {
     );
   }
 
-  /** Where there is little room, the title of one that must stay is all that they see of it. */
+  /** Where there is little room, the title of one that must stay is all that stays in sight of it. */
   isFolded(id: string): boolean {
     return this.standing.some(
       ({ uniqueId }) => bareNoticeId(uniqueId) === bareNoticeId(id) && uniqueId !== this.unfolded,

@@ -104,8 +104,8 @@ function isOnTheBanner({ messageId, actorUserId, channelId }: AppAlert): boolean
 }
 
 /**
- * Its card would tell them nothing: they are reading it, have seen it, or it is over. Of a notice that is folded, they have
- * seen the title only, and the card says more.
+ * Its card would tell them nothing: they are reading it, have seen it, or it is over. Of a notice that is folded, only
+ * the title is in sight, and the card says more.
  */
 export function isKnown(alert: AppAlert): boolean {
   const visit = AccountVisit.current.value;
