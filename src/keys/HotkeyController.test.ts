@@ -157,6 +157,14 @@ describe('with a keyboard', () => {
     at(2_050, 'keydown', 'Space', { repeat: true });
     at(2_100, 'keyup');
     expect([aKeyIsRefused.value, heard]).toEqual([false, once]);
+    // That key was for something else, in a dialog that has gone since.
+    at(2_200, 'keydown', 'KeyI');
+    isTalkPageOpen = false;
+    at(2_300, 'keydown');
+    isTalkPageOpen = true;
+    at(2_400, 'keydown', 'Space', { repeat: true });
+    expect([aKeyIsRefused.value, heard]).toEqual([true, once]);
+    at(2_500, 'keyup');
 
     const talksAfter = (time: number, ...press: Parameters<typeof key>) => {
       heard = [];
@@ -167,8 +175,8 @@ describe('with a keyboard', () => {
       at(time + 300, 'keyup');
       return heard;
     };
-    expect(talksAfter(3_000, 'keydown', 'KeyI', {}, 'input')).toEqual(once);
-    expect(talksAfter(3_500, 'keydown', 'KeyC', { ctrlKey: true })).toEqual(once);
+    expect(talksAfter(4_000, 'keydown', 'KeyI', {}, 'input')).toEqual(once);
+    expect(talksAfter(4_500, 'keydown', 'KeyC', { ctrlKey: true })).toEqual(once);
   });
 
   it('takes the key that was chosen, on every page and while somebody writes, but not out of a shortcut', async () => {

@@ -33,8 +33,8 @@ export class HotkeyController {
   private held: string | null = null;
   /** When a letter was last typed into no field. */
   private wroteAt = Number.NEGATIVE_INFINITY;
-  /** The latest key came so soon after a letter that it may be part of what they write. */
-  private mayWrite = false;
+  /** The latest key was taken for a part of what they write. */
+  private isWriting = false;
 
   constructor(services: HotkeyServices) {
     this.services = services;
@@ -106,7 +106,9 @@ export class HotkeyController {
 
   private keyDown(event: KeyboardEvent): void {
     const isStillDown = event.repeat && event.code === this.held;
-    if (!event.repeat) this.mayWrite = this.isBetweenWords(event);
+    // Nobody holds a key that they write with: once it repeats, they talk.
+    const talksAfterAll = event.repeat && this.isWriting;
+    this.isWriting = false;
     if (!isStillDown && !this.isForTalking(event)) {
       // Beside a key that is held, it was only brushed.
       if (!this.held && isWrittenNowhere(event)) this.wroteAt = event.timeStamp;
@@ -114,11 +116,12 @@ export class HotkeyController {
     }
     // It scrolls nothing, and presses nothing that has come up under it.
     event.preventDefault();
-    // Nobody holds a key that they write with: once it repeats, they talk.
-    if (isStillDown || (this.mayWrite && !event.repeat)) return;
+    if (isStillDown) return;
+    this.isWriting = !event.repeat && this.isBetweenWords(event);
+    if (this.isWriting) return;
     this.held = event.code;
     // It went down where it was for something else, as in a dialog that has gone since.
-    if (event.repeat && !this.mayWrite) aKeyIsRefused.next(true);
+    if (event.repeat && !talksAfterAll) aKeyIsRefused.next(true);
     else this.hold.down('key', 'keyboard');
   }
 
