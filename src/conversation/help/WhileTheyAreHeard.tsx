@@ -52,7 +52,7 @@ export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeard
       </header>
       <div className={styles.middle}>
         <Ring minute={minute} />
-        <h2>Say what is wrong</h2>
+        <h2>{isSending ? 'Sending…' : 'Say what is wrong'}</h2>
         <p>It goes on the call for help when you send it, or by itself when the time runs out.</p>
       </div>
       <footer>
