@@ -43,7 +43,7 @@ export function StandingNotices() {
 
   const next = notices[at + 1] ?? notices[0];
   return (
-    <section key={notice.uniqueId} className={styles.notice} aria-label="Announcements">
+    <section className={styles.notice} aria-label="Announcements">
       <div role="alert" aria-live={bloc.isBeingTold(notice) ? 'off' : 'assertive'}>
         <h2>
           <button
@@ -62,7 +62,7 @@ export function StandingNotices() {
         </h2>
       </div>
       {isOpen && (
-        <div className={styles.words}>
+        <div key={notice.uniqueId} className={styles.words}>
           <p dir="auto">{notice.description}</p>
           <NoticeLink notice={notice} />
           {next && next !== notice && (
