@@ -68,6 +68,7 @@ export class HotkeyController {
 
   private letGo(): void {
     this.held = null;
+    this.isWriting = false;
     this.hold.end();
     aKeyIsRefused.next(false);
   }
