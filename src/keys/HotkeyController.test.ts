@@ -157,7 +157,7 @@ describe('with a keyboard', () => {
     at(2_050, 'keydown', 'Space', { repeat: true });
     at(2_100, 'keyup');
     expect([aKeyIsRefused.value, heard]).toEqual([false, once]);
-    // That key was for something else, in a dialog that has gone since.
+    // That key was for something else: on a page that has gone since, or in another window.
     at(2_200, 'keydown', 'KeyI');
     isTalkPageOpen = false;
     at(2_300, 'keydown');
@@ -165,6 +165,11 @@ describe('with a keyboard', () => {
     at(2_400, 'keydown', 'Space', { repeat: true });
     expect([aKeyIsRefused.value, heard]).toEqual([true, once]);
     at(2_500, 'keyup');
+    at(2_600, 'keydown');
+    window.dispatchEvent(new Event('blur'));
+    at(2_700, 'keydown', 'Space', { repeat: true });
+    expect([aKeyIsRefused.value, heard]).toEqual([true, once]);
+    at(2_800, 'keyup');
 
     const talksAfter = (time: number, ...press: Parameters<typeof key>) => {
       heard = [];
