@@ -94,7 +94,10 @@ async function untilHelpIsAsked(page: Page): Promise<number> {
   return took;
 }
 
-/** Three of each, since it also depends on when the app asks next. */
+/** In milliseconds: the app asks so often who calls, and the next time may have just begun or be nearly over. */
+const asksWhoCalls = 3000;
+
+/** Three of each. */
 async function howLongTheyTake(page: Page) {
   const calls: number[] = [];
   const help: number[] = [];
@@ -106,7 +109,7 @@ async function howLongTheyTake(page: Page) {
 }
 
 /** A machine that is busy itself must not pass for a full line. */
-const twice = (usual: readonly number[]) => 2 * Math.max(1000, ...usual);
+const twice = (usual: readonly number[], atLeast = 1000) => 2 * Math.max(atLeast, ...usual);
 
 it('a call rings and a call for help goes out while pictures and videos fill the line', async () => {
   const page = await here.newWindow(place);
@@ -134,7 +137,7 @@ it('a call rings and a call for help goes out while pictures and videos fill the
   const busy = await howLongTheyTake(page);
   console.info('Milliseconds until a call rings, and until help is asked for:', { usual, busy });
   expect(arrived('image')).toBeLessThan(10);
-  expect(Math.max(...busy.calls)).toBeLessThan(twice(usual.calls));
+  expect(Math.max(...busy.calls)).toBeLessThan(twice(usual.calls, asksWhoCalls));
   expect(Math.max(...busy.help)).toBeLessThan(twice(usual.help));
   await expect.poll(() => [arrived('image'), arrived('video')], { timeout: 120_000 }).toEqual([10, 2]);
 }, 400_000);
