@@ -6,6 +6,13 @@ export async function middleOf(element: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2];
 }
 
+/** Whether a finger on its middle hits it. */
+export const takesATap = (element: Locator): Promise<boolean> =>
+  element.evaluate((one) => {
+    const { x, y, width, height } = one.getBoundingClientRect();
+    return one.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+
 /** Gives how many position watches the page has running. */
 export async function countWatches(page: Page): Promise<() => Promise<number>> {
   await page.addInitScript(() => {

@@ -5,6 +5,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { addVolunteers } from '../server/people/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { desktop, leaveConversation, message, write } from './chatting.ts';
+import { takesATap } from './locating.ts';
 import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, fill, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
@@ -106,7 +107,8 @@ it('shows who is on the channel, invites onto it, and whispers so that nobody el
   );
   await eventually(() => names(amara).count()).toBe(5);
   const ears = amara.getByRole('button', { name: /^Hold to whisper/ });
-  await ears.first().click({ trial: true, timeout: 1_000 });
+  // Toasts are there for four seconds.
+  await expect.poll(() => takesATap(ears.first()), { timeout: 2_000 }).toBe(true);
   for (const { socket } of others) socket.disconnect();
   await press(jonas, /^Raise/);
   await row(mei, 'Jonas').getByRole('img', { name: 'Waiting to be heard' }).waitFor();

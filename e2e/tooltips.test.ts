@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { takesATap } from './locating.ts';
 import { arriveAt } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -14,12 +15,7 @@ it('names a button by a tooltip while the pointer rests on it or the keyboard is
   await tooltip.waitFor();
   const [control, text] = [await button.boundingBox(), await tooltip.boundingBox()];
   expect(Math.abs((control?.y ?? 0) - (text?.y ?? Number.NaN))).toBeLessThan(60);
-  const isInTheWay = () =>
-    tooltip.evaluate((words) => {
-      const { x, y, width, height } = words.getBoundingClientRect();
-      return words.contains(document.elementFromPoint(x + width / 2, y + height / 2));
-    });
-  expect(await isInTheWay()).toBe(false);
+  expect(await takesATap(tooltip)).toBe(false);
   await page.mouse.move(0, 0);
   await tooltip.waitFor({ state: 'hidden' });
 
