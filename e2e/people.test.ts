@@ -107,8 +107,13 @@ it('shows who is on the channel, invites onto it, and whispers so that nobody el
   );
   await eventually(() => names(amara).count()).toBe(5);
   const ears = amara.getByRole('button', { name: /^Hold to whisper/ });
-  // Toasts are there for four seconds.
-  await expect.poll(() => takesATap(ears.first()), { timeout: 2_000 }).toBe(true);
+  // Toasts cover most once they have unfolded.
+  await amara
+    .locator('[data-toasts]')
+    .evaluate((toasts) =>
+      Promise.allSettled(toasts.getAnimations({ subtree: true }).map((one) => one.finished)),
+    );
+  expect(await takesATap(ears.first())).toBe(true);
   for (const { socket } of others) socket.disconnect();
   await press(jonas, /^Raise/);
   await row(mei, 'Jonas').getByRole('img', { name: 'Waiting to be heard' }).waitFor();
