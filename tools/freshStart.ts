@@ -24,6 +24,13 @@ if (globalThis.document) {
   // Usually a second. What dialogs are made of is loaded first, which takes its time on a busy machine.
   configure({ asyncUtilTimeout: 20_000 });
 
+  // Those of jsdom would end for good as soon as a file leaves one of them behind.
+  Object.assign(globalThis, {
+    requestAnimationFrame: (draw: FrameRequestCallback) =>
+      globalThis.setTimeout(() => draw(performance.now()), 1_000 / 60),
+    cancelAnimationFrame: clearTimeout,
+  });
+
   const { addEventListener } = globalThis;
   const listeners: Parameters<typeof addEventListener>[] = [];
   const value = (...listener: Parameters<typeof addEventListener>) => {
