@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { callOf, isInTheRoom } from '../server/calls/progress.ts';
 import { partyOf } from '../server/calls/records.ts';
@@ -29,7 +28,9 @@ const choosesAPassword: Press['begin'] = async (page, { who, peer }) => {
   await fill(page, { 'New password': 'bluemountain', 'The new password again': 'bluemountain' });
 };
 
-const hearsOfTheNewPassword = (page: Page) => sees(page, 'Your new password may have been saved.');
+/** While their first one still holds, nothing may have been sent yet: then they are asked to choose again. */
+const hearsOfTheNewPassword: Press['holds'] = (page, { who }) =>
+  sees(page, who.mustChangePassword ? /may have been saved|You need a new password/ : /may have been saved/);
 
 it('nobody is left in a call, between channels or half signed in when the phone kills the page', async () => {
   // Else nobody but the server can end a call whose name no page has ever heard.
