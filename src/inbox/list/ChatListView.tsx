@@ -2,7 +2,7 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import PencilIcon from '~icons/material-symbols/edit-outline-rounded';
 import ChatsIcon from '~icons/material-symbols/forum-outline-rounded';
 import { peerOf } from '../../chat/PrivateConversation.ts';
-import { keyOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, keyOf } from '../../messages/ConversationId.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
@@ -38,7 +38,7 @@ export function ChatListView(props: ChatListViewProps) {
       <div>
         {cards.map((card) => (
           <GroupChatTile
-            key={keyOf(card.conversation)}
+            key={addressKeyOf(card.conversation)}
             card={card}
             waiting={tab.waitingIn(card)}
             selected={selected === keyOf(card.conversation)}

@@ -19,6 +19,7 @@ import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { BackStops } from '../../ui/layout/BackStops.ts';
 import { IsInFront, useBackStop } from '../../ui/pages/thisPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChatListView } from '../list/ChatListView.tsx';
 import { OpenChatPage } from '../OpenChatPage.tsx';
 import { SearchResults } from '../search/SearchResults.tsx';
 import { ChatTab } from '../tab/ChatTab.ts';
@@ -111,6 +112,20 @@ it('goes on under the hands of whoever writes to their team while the server nam
   await act(() => MyAccount.instance.heard(prefs(), { team: 'Valley' }));
   await show(together({ scope: 'team', name: 'Valley' }));
   expect([document.activeElement, field.value]).toEqual([field, 'On my']);
+});
+
+it('leaves the focus on the row of a team whatever the server comes to call that', async () => {
+  const { show } = await chatPages();
+  aQuietChannel(prefs());
+  const tab = new ChatTab(AccountVisit.current.value ?? expect.fail(), {} as never);
+  const following = tab.followTheCards();
+  onTestFinished(() => following.unsubscribe());
+  await show(<ChatListView tab={tab} selected={null} onStartPrivateChat={() => {}} />);
+  const row = screen.getByRole('button', { name: /^Team chat/ });
+  row.focus();
+  await act(() => MyAccount.instance.heard(prefs(), { team: 'Medics' }));
+  expect(tab.cards.value.map((card) => card.conversation)).toContainEqual({ scope: 'team', name: 'Medics' });
+  expect(document.activeElement).toBe(row);
 });
 
 it('opens a private chat again as the right comes back, also where the tab behind it has gone', async () => {
