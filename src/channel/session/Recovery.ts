@@ -2,6 +2,7 @@ import { AccountRepositoryException } from '../../account/contract/AccountReposi
 import { ago } from '../../host/ago.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { OwnSos } from '../sos/OwnSos.ts';
 import type { ChannelStay } from './ChannelStay.ts';
 import { StayPart } from './StayPart.ts';
 
@@ -11,6 +12,8 @@ const aMoment = 100;
 
 /** Between one attempt and the next. The last one repeats for as long as it takes. */
 const rejoinDelays = [1, 2, 4, 8, 15, 30];
+/** Not less: a slow service may still let in an attempt that has failed here, until the next one takes its place. */
+const longestForHelp = 8 * seconds;
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
 export class Recovery extends StayPart {
@@ -46,7 +49,9 @@ export class Recovery extends StayPart {
     if (!has_session) return;
     const delay = (rejoinDelays[this.rejoinAttempt] ?? rejoinDelays.at(-1) ?? 0) * seconds;
     this.rejoinAttempt += 1;
-    const wait = Math.max(delay, this.session.guardrails.reconnectDecision().delay);
+    const usual = Math.max(delay, this.session.guardrails.reconnectDecision().delay);
+    const callsForHelp = OwnSos.isUnderWay(this.session.events.ownSos.value);
+    const wait = callsForHelp ? Math.min(usual, longestForHelp) : usual;
     this.rejoinTimer = setTimeout(() => void this.rejoin(why), wait);
   }
 

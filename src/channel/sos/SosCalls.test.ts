@@ -110,6 +110,29 @@ describe('an own call for help', () => {
     expect(sos.isCarried).toBe(false);
   });
 
+  it.each(['connects them', 'takes them in'])(
+    'goes out soon after the service %s again, though nothing tells of that',
+    async (what) => {
+      const { sos, service, asked } = await onTheChannel();
+      const takesIn = service.answers['ptt-join-request'] ?? expect.fail();
+      const loseTheChannel = async (seconds: number) => {
+        if (what === 'connects them') service.refuses = () => new Error('websocket error');
+        else service.answers['ptt-join-request'] = () => ({ ok: false });
+        service.breakConnection();
+        await pass(seconds);
+        service.refuses = () => undefined;
+        service.answers['ptt-join-request'] = takesIn;
+      };
+      await loseTheChannel(95);
+      void sos.sosStart();
+      await pass(2);
+      expect(asked()).toHaveLength(1);
+      await loseTheChannel(32);
+      await pass(9);
+      expect(asked()).toHaveLength(2);
+    },
+  );
+
   it.each([1, -1])('goes on when the clock is set by %i h, also during a break', async (hours) => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     const setTheClock = () => vi.setSystemTime(Date.now() + hours * 3_600_000);

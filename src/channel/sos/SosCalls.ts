@@ -153,11 +153,14 @@ export class SosCalls extends SessionPart {
     const isInVain = sos.kind === 'waiting' || sos.kind === 'unconfirmed';
     session.holds.holdForMySos(OwnSos.isOn(sos) && !isInVain);
     const hasEnded = OwnSos.isUnderWay(this.sos) && !OwnSos.isUnderWay(sos);
+    const begins = !OwnSos.isUnderWay(this.sos) && OwnSos.isUnderWay(sos);
     session.events.ownSos.next(hasEnded ? { ...sos, endedAt: Date.now() } : sos);
     this.remember();
     if (sos.kind === 'counting') this.watchTheCountdown();
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
     if (isOver) this.stay.alerts.listOwn(null);
+    // The channel may be in reach by now, and the next attempt half a minute away.
+    if (begins && !this.state.currentRoom) void this.stay.rebuilding.ensureChannelSession();
   }
 
   private after(wait: number, act: () => void): void {
