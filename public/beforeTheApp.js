@@ -1,3 +1,4 @@
+// @ts-check
 // What a page does before the app's code is there, hence a file of its own.
 
 // Until the app has read what the person chose, it is as light or dark as the device.
@@ -24,9 +25,12 @@ addEventListener(
 
 // While the app is only loaded again, no other window takes its place by itself.
 try {
+  /** @type {import('../src/host/notifications/workerWords.ts').LivingLock} */
   const place = 'corvane_living_window';
+  /** @type {import('../src/host/notifications/workerWords.ts').LivingMarkHoldsFor} */
+  const holdsFor = 30_000;
   // From when the page was left: where the code never comes, it is loaded again every few seconds.
-  const isKeptFor = 30_000 - Math.abs(Date.now() - Number(sessionStorage.getItem(place)));
+  const isKeptFor = holdsFor - Math.abs(Date.now() - Number(sessionStorage.getItem(place)));
   const isThere = new Promise((resolve) => {
     addEventListener(place, resolve);
     setTimeout(resolve, isKeptFor);

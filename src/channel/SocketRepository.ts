@@ -1,7 +1,7 @@
 import { ServiceKey } from '../services.ts';
 import type { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import type { SessionEvents } from './session/SessionEvents.ts';
-import type { SosCalls } from './sos/SosCalls.ts';
+import type { OwnSosCall } from './sos/OwnSosCall.ts';
 
 /** What the state holders hear from the channel that the person is on, and what they ask of it. */
 export type SocketRepository = Pick<
@@ -40,7 +40,7 @@ export type SocketRepository = Pick<
 > & {
   /** This person's own call for help. `ownSos` tells what becomes of it. */
   readonly sos: Pick<
-    SosCalls,
+    OwnSosCall,
     | 'takesTheMicrophone'
     | 'isOnTheAir'
     | 'isCarried'

@@ -10,7 +10,7 @@ import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { passOn } from './session/passOn.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import { type SessionOwner, type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
-import type { SosCalls } from './sos/SosCalls.ts';
+import type { OwnSosCall } from './sos/OwnSosCall.ts';
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
 /**
@@ -18,7 +18,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * followers, whom it tells what happens. Beneath it, each thing is an object that ends with what it belongs to:
  *
  * - with the account, a `VoiceSession`: its `Line` to the service, the way onto a channel (`Connection`, `Admission`,
- *   `Joining`), the person's own call for help (`SosCalls`, `SosPlace`), and how everybody is heard (`ChannelOutput`);
+ *   `Joining`), the person's own call for help (`OwnSosCall`, `SosPlace`), and how everybody is heard (`ChannelOutput`);
  * - with the channel, a `ChannelStay`: its set-up (`JoinAnswer`, `VoiceLifecycle`), its repair (`Recovery`,
  *   `Rebuilding`, `ChannelSync`), its people (`Roster`, `ChannelMessages`, `Whispers`, `SosAlerts`, `LocationSharing`),
  *   and the sound in `channel/sound` (`MediaSession`, `Microphone`, `FloorRequests`, `RemoteSpeakers` and others).
@@ -98,7 +98,7 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.stay.alerts.isMyPlaceElsewhere;
   }
 
-  get sos(): SosCalls {
+  get sos(): OwnSosCall {
     return this.session.sos;
   }
 

@@ -36,9 +36,9 @@ import { sayThatTheyWereSignedOut } from './sayThatTheyWereSignedOut.ts';
 import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
+import { accountLeftItsSos } from './sos/accountLeftItsSos.ts';
 import { OwnSos } from './sos/OwnSos.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
-import { UnfinishedSos } from './sos/UnfinishedSos.ts';
 
 const holdSomethingOfTheAccount = [
   LiveStateService,
@@ -142,7 +142,7 @@ export const channel: SubjectStart = {
     const closed = getIt.get(SocketRepository).forget();
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();
-    await Promise.all([closed, UnfinishedSos.accountLeft(store, leaving.scopeId)]);
+    await Promise.all([closed, accountLeftItsSos(store, leaving.scopeId)]);
   },
 };
 

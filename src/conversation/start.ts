@@ -1,9 +1,9 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { Outbox } from '../chat/outbox/Outbox.ts';
+import { resumeUnsent } from '../chat/outbox/resumeUnsent.ts';
 import { WaitingToSend } from '../chat/WaitingToSend.ts';
 import { PhotoUnderWay } from './attach/PhotoUnderWay.ts';
-import { Outbox } from './composer/Outbox.ts';
-import { resumeUnsent } from './composer/resumeUnsent.ts';
 import { goOnWithCallsForHelp, nameLateCallsForHelp } from './help/callsForHelpCutOff.ts';
 
 const inEachOutbox = (send: (outbox: Outbox) => Promise<void>) =>

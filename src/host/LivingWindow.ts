@@ -13,7 +13,7 @@ import {
 import { ago } from './ago.ts';
 import { appLifecycle } from './appLifecycle.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
-import type { LivingLock } from './notifications/workerWords.ts';
+import type { LivingLock, LivingMarkHoldsFor } from './notifications/workerWords.ts';
 import { onceQuietFor } from './onceQuietFor.ts';
 
 const name: LivingLock = 'corvane_living_window';
@@ -27,8 +27,7 @@ const reloadTakes = 5_000;
 const looksEvery = 200;
 /** One step in the history may be followed by others. */
 const stepsTake = 200;
-/** For so long, a page that is loaded again has its place back. `beforeTheApp.js` counts it, too. */
-const markHoldsFor = 30_000;
+const markHoldsFor: LivingMarkHoldsFor = 30_000;
 /** Whoever comes back later has got help, or gone about other things, and may not expect to be heard. */
 const goesOnWithin = 10 * 60_000;
 

@@ -3,8 +3,8 @@ import { createMemoryRouter } from 'react-router';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { AMinuteOfTheirVoice } from '../chat/AMinuteOfTheirVoice.ts';
+import { Outbox } from '../chat/outbox/Outbox.ts';
 import { WaitingToSend } from '../chat/WaitingToSend.ts';
-import { Outbox } from '../conversation/composer/Outbox.ts';
 import { askForHelp } from '../conversation/help/askForHelp.tsx';
 // Loaded only when needed, it would come later in the first life than in all others.
 import '../conversation/help/goOnAskingForHelp.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { Outbox } from '../../conversation/composer/Outbox.ts';
+import { Outbox } from '../../chat/outbox/Outbox.ts';
 import { AccountInTest, answerWith } from '../AccountInTest.fixture.ts';
 import { Unfinished } from './Unfinished.ts';
 

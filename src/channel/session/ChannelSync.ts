@@ -14,7 +14,7 @@ export class ChannelSync extends StayPart {
   private lastAt = -Infinity;
   private timer: ReturnType<typeof setInterval> | undefined;
 
-  async syncChannelState(reason: SyncReason): Promise<void> {
+  async syncChannelState(reason: SyncReason = 'periodic'): Promise<void> {
     if (this.inFlight) return this.inFlight;
     if (ago(this.lastAt) < 3 * seconds) return;
     this.lastAt = Date.now();
@@ -27,7 +27,7 @@ export class ChannelSync extends StayPart {
   /** Every twenty seconds, until the channel is left. */
   startChannelSync(): void {
     this.timer ??= setInterval(() => {
-      if (this.state.currentRoom) void this.syncChannelState('periodic');
+      if (this.state.currentRoom) void this.syncChannelState();
       else this.stopChannelSync();
     }, 20 * seconds);
   }

@@ -7,7 +7,7 @@ import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { LiveStateService } from '../live/LiveStateService.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { SosCalls } from '../sos/SosCalls.ts';
+import { OwnSosCall } from '../sos/OwnSosCall.ts';
 import { SosPlace } from '../sos/SosPlace.ts';
 import { ChannelOutput } from '../sound/ChannelOutput.ts';
 import { newMediaDevice } from '../sound/newMediaDevice.ts';
@@ -75,7 +75,7 @@ export class VoiceSession {
   readonly joining = new Joining(this);
   readonly network = new NetworkTransitions(this);
 
-  readonly sos = new SosCalls(this);
+  readonly sos = new OwnSosCall(this);
   readonly sosPlace = new SosPlace(this);
 
   readonly output = new ChannelOutput(this);

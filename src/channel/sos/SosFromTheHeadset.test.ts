@@ -6,7 +6,8 @@ import { appLanguageController } from '../../ui/texts/appLanguageController.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
-import { SosCountdownState, SosCountdownStore } from './SosCountdownStore.ts';
+import { SosCountdownState } from './SosCountdownState.ts';
+import { SosCountdownStore } from './SosCountdownStore.ts';
 import { SosFromTheHeadset } from './SosFromTheHeadset.ts';
 import { hooksToTheSos, onAChannelWithSos } from './SosInTest.fixture.ts';
 

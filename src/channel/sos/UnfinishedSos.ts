@@ -1,9 +1,7 @@
 import { ago } from '../../host/ago.ts';
 import { readBool, readInt, readJson, readList, readObject, readText } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { t } from '../../ui/texts/PttLocalizations.ts';
 import { OwnSos } from './OwnSos.ts';
-import { SosCountdownStore } from './SosCountdownStore.ts';
 
 /** A call for help as one channel knows it. */
 export interface SosRequest {
@@ -72,18 +70,6 @@ export const UnfinishedSos = {
           JSON.stringify({ stands: stands?.kind ?? null, why: whyNot(stands), request, owed, heard }),
         ));
     return store.isKept(keyOf(scopeId));
-  },
-
-  /** The account has left, perhaps on a page that had not taken it up. Nothing goes out by itself when it comes back. */
-  async accountLeft(store: Store, scopeId: string): Promise<void> {
-    const unfinished = UnfinishedSos.read(store, scopeId);
-    let { stands } = unfinished;
-    if (SosCountdownStore.readActive(store, scopeId)) {
-      void SosCountdownStore.clear(store, scopeId);
-      stands ??= { kind: 'notSent', why: t('sos.notSentSignIn') };
-    }
-    if (stands && OwnSos.isOn(stands)) stands = { kind: 'stopped' };
-    await UnfinishedSos.keep(store, scopeId, { ...unfinished, stands });
   },
 
   /** One that has failed is shown until they have closed it, however often the page begins anew. */

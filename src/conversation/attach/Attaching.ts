@@ -1,6 +1,7 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map } from 'rxjs';
 import Attach from '~icons/material-symbols/attach-file-rounded';
 import { valueOrNull } from '../../chat/ChatResult.ts';
+import { Outbox } from '../../chat/outbox/Outbox.ts';
 import type { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
@@ -11,7 +12,6 @@ import { keyOf } from '../../messages/ConversationId.ts';
 import { withoutStandIns } from '../../messages/standIns.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { Outbox } from '../composer/Outbox.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { attachmentOptions, canAttachAnything, whyItMayNotBeSent } from './AttachmentOptions.ts';
 import type { GalleryPick } from './gallery/GalleryPick.ts';

@@ -7,12 +7,12 @@ import { Unfinished } from '../../account/visit/Unfinished.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { Outbox } from '../../chat/outbox/Outbox.ts';
 import { ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { Outbox } from '../composer/Outbox.ts';
 import { markAt, onlyTheRefused, type PictureBeingSent, type SendOnItsWay } from './SendOnItsWay.ts';
 import { shrinkAndSend } from './shrinkAndSend.ts';
 

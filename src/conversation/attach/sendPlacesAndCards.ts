@@ -1,6 +1,8 @@
 import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
 import { type ChatResult, mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
+import { Outbox } from '../../chat/outbox/Outbox.ts';
+import { theirOwnReason } from '../../chat/outbox/sendingWords.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
 import { locationWire } from '../../messages/ChatLocationMessage.ts';
@@ -10,8 +12,6 @@ import type { PeerCard } from '../../messages/PeerCard.ts';
 import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { Outbox } from '../composer/Outbox.ts';
-import { theirOwnReason } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
 

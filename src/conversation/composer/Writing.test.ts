@@ -19,11 +19,11 @@ import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { account as subject } from '../../account/start.ts';
+import { resumeUnsent } from '../../chat/outbox/resumeUnsent.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { conversation } from '../start.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
-import { resumeUnsent } from './resumeUnsent.ts';
 
 const withBen: ConversationId = { scope: 'private', peer: 2 };
 const team: ConversationId = { scope: 'team' };

@@ -4,6 +4,13 @@ import { ChatDrafts, type DraftReply, type LeftDraft } from '../../chat/ChatDraf
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
+import { Outbox, type OutboxNews, pauseInGroups } from '../../chat/outbox/Outbox.ts';
+import {
+  sendingToasts,
+  waitAskedBy,
+  whileRestricted,
+  whyItWasNotSent,
+} from '../../chat/outbox/sendingWords.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
 import { blockedIds, isClosedByABlock } from '../../chat/requests/blockedIds.ts';
@@ -20,8 +27,6 @@ import { ComposerPanelController } from './ComposerPanelController.ts';
 import { ComposerText } from './ComposerText.ts';
 import { Cooldown } from './Cooldown.ts';
 import { followTheOutbox } from './followTheOutbox.ts';
-import { Outbox, type OutboxNews, pauseInGroups } from './Outbox.ts';
-import { sendingToasts, waitAskedBy, whileRestricted, whyItWasNotSent } from './sendingWords.ts';
 
 interface Reply {
   readonly to: ChatMessage;

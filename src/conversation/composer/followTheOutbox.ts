@@ -1,10 +1,10 @@
 import { merge } from 'rxjs';
+import type { Outbox, OutboxNews, TextOnItsWay } from '../../chat/outbox/Outbox.ts';
+import { sendingToasts } from '../../chat/outbox/sendingWords.ts';
+import type { EditNews } from '../../chat/outbox/UnsentEdits.ts';
 import { withPendingEdit } from '../../messages/ChatMessage.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
-import type { Outbox, OutboxNews, TextOnItsWay } from './Outbox.ts';
-import { sendingToasts } from './sendingWords.ts';
-import type { EditNews } from './UnsentEdits.ts';
 
 /** Shows among the messages what is on its way, also what was written before the conversation was last left. */
 export function followTheOutbox(thread: ChatThread, outbox: Outbox): void {

@@ -4,6 +4,7 @@ import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { resumeUnsent } from '../../chat/outbox/resumeUnsent.ts';
 import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
@@ -12,7 +13,6 @@ import { conversationInFront } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatThread } from '../thread/ChatThread.ts';
-import { resumeUnsent } from './resumeUnsent.ts';
 
 let chat: AccountInTest;
 /** The team that the server names when it is asked; null while it can't be reached. */

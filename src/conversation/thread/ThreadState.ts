@@ -1,10 +1,5 @@
+import type { Echo } from '../../chat/outbox/Outbox.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-
-/** Stands in the list for a text on its way. */
-export interface Echo extends ChatMessage {
-  /** Only a message with a higher id can be the server's copy of it. */
-  readonly writtenAfter: number;
-}
 
 /** What the parts of an open conversation share. What only one of them needs stays with that one. */
 export interface ThreadState {

@@ -1,7 +1,8 @@
+import type { Echo } from '../../chat/outbox/Outbox.ts';
 import { type ChatMessage, withPendingEdit } from '../../messages/ChatMessage.ts';
 import { guessReactions } from '../actions/guessReactions.ts';
 import { keepUnchanged, sameData } from './keepUnchanged.ts';
-import type { Echo, ThreadState } from './ThreadState.ts';
+import type { ThreadState } from './ThreadState.ts';
 
 /** The server's messages with the person's unconfirmed changes laid over them, and what is still unconfirmed. */
 export function mergeAnswer(

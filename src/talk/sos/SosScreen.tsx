@@ -1,5 +1,6 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { SosCountdownState } from '../../channel/sos/SosCountdownState.ts';
+import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';

@@ -1,13 +1,13 @@
 import Forward from '~icons/material-symbols/forward-rounded';
 import { sayIfCutOff } from '../../../account/visit/sayIfCutOff.ts';
 import { type ChatFailure, mayHaveArrived, notDone } from '../../../chat/ChatResult.ts';
+import { Outbox } from '../../../chat/outbox/Outbox.ts';
+import { theirOwnReason } from '../../../chat/outbox/sendingWords.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
 import { isNotToBeKept } from '../../../messages/mediaOf.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
-import { Outbox } from '../../composer/Outbox.ts';
-import { theirOwnReason } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
 

@@ -10,7 +10,8 @@ import { noAnswer } from '../session/Requests.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { OwnSos } from './OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from './ownSosSteps.ts';
-import { SosCountdownState, SosCountdownStore } from './SosCountdownStore.ts';
+import { SosCountdownState } from './SosCountdownState.ts';
+import { SosCountdownStore } from './SosCountdownStore.ts';
 import { SosEnds } from './SosEnds.ts';
 import { SosPriorityCallState } from './SosPriorityCallState.ts';
 import { SosReports } from './SosReports.ts';
@@ -54,7 +55,7 @@ interface Asking {
  * This person's own call for help, from its countdown to its end: `ownSosSteps` says what becomes of it, and here is
  * done what that asks for. `SosAlerts` knows of everybody's.
  */
-export class SosCalls extends SessionPart {
+export class OwnSosCall extends SessionPart {
   private readonly reports = new SosReports(this.session);
   readonly ends = new SosEnds(this.session);
   /** Whose call it is. Nothing is stored before that is known. */

@@ -1,6 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
-import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { TeamAndBranch } from '../TeamAndBranch.ts';
+import { WaitingToSend } from '../WaitingToSend.ts';
 import { Outbox } from './Outbox.ts';
 import { UnsentStore } from './UnsentStore.ts';
 

@@ -1,4 +1,4 @@
-import { longestText } from '../../chat/requests/writing.ts';
+import { longestText } from '../requests/writing.ts';
 import type { TextOnItsWay } from './Outbox.ts';
 
 /** Puts what was written line by line together, as far as a message has room for it. */

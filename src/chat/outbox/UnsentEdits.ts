@@ -1,10 +1,10 @@
 import { Subject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
-import { CustomerChatService } from '../../chat/CustomerChatService.ts';
-import { WaitingToSend, waitsForItsAccount } from '../../chat/WaitingToSend.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
+import { type ChatResult, isPassingFailure } from '../ChatResult.ts';
+import { CustomerChatService } from '../CustomerChatService.ts';
+import { WaitingToSend, waitsForItsAccount } from '../WaitingToSend.ts';
 import { sendingToasts } from './sendingWords.ts';
 import type { UnsentEdit } from './Unsent.ts';
 import { UnsentStore } from './UnsentStore.ts';

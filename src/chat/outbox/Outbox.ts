@@ -1,22 +1,16 @@
 import { BehaviorSubject, filter, firstValueFrom, from, race, Subject, timer } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { ChatDrafts, type DraftReply } from '../../chat/ChatDrafts.ts';
-import {
-  type ChatFailure,
-  type ChatResult,
-  isPassingFailure,
-  mayHaveArrived,
-} from '../../chat/ChatResult.ts';
-import { CustomerChatService } from '../../chat/CustomerChatService.ts';
-import { isInReach } from '../../chat/requests/isInReach.ts';
-import { WaitingToSend, waitsForItsAccount } from '../../chat/WaitingToSend.ts';
 import { ago } from '../../host/ago.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { pause } from '../../network/pause.ts';
-import type { Echo } from '../thread/ThreadState.ts';
+import { ChatDrafts, type DraftReply } from '../ChatDrafts.ts';
+import { type ChatFailure, type ChatResult, isPassingFailure, mayHaveArrived } from '../ChatResult.ts';
+import { CustomerChatService } from '../CustomerChatService.ts';
+import { isInReach } from '../requests/isInReach.ts';
+import { WaitingToSend, waitsForItsAccount } from '../WaitingToSend.ts';
 import { inFewMessages } from './inFewMessages.ts';
 import { sendingToasts, waitAskedBy } from './sendingWords.ts';
 import type { Unsent, UnsentText } from './Unsent.ts';
@@ -27,6 +21,12 @@ interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter
   readonly reply: DraftReply | null;
   /** The message that it answers, where that is listed. */
   readonly answered?: ChatMessage | null;
+}
+
+/** Stands in the list for a text on its way. */
+export interface Echo extends ChatMessage {
+  /** Only a message with a higher id can be the server's copy of it. */
+  readonly writtenAfter: number;
 }
 
 export interface TextOnItsWay {

@@ -1,8 +1,8 @@
-import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
-import { whileBlocked } from '../../chat/uploads/AttachmentSendError.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isInFront } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../ChatResult.ts';
+import { whileBlocked } from '../uploads/AttachmentSendError.ts';
 
 const toasts = AppNotifications.instance;
 
