@@ -1,6 +1,7 @@
+import { useSyncExternalStore } from 'react';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
-import { useValue } from '../ui/useValue.ts';
+import { follow } from '../ui/useValue.ts';
 import { whatLeavingEnds } from './whatLeavingEnds.ts';
 
 interface Leaving {
@@ -11,9 +12,7 @@ interface Leaving {
 
 /** In a question that may stand for a while: an SOS can begin or end meanwhile, and people come and go. */
 export function WhatLeavingEndsNow({ channel, usually }: Leaving) {
-  const { ownSos, sosCalls, isAlone } = getIt.get(SocketBloc);
-  useValue(ownSos);
-  useValue(sosCalls);
-  useValue(isAlone);
-  return whatLeavingEnds(channel, usually);
+  return useSyncExternalStore(followTheChannel, () => whatLeavingEnds(channel, usually));
 }
+
+const followTheChannel = (changed: () => void) => follow(getIt.get(SocketBloc).changes, changed);

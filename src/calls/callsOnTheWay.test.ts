@@ -303,7 +303,6 @@ class CallVoice {
   readonly disconnected = new Subject<void>();
   readonly soundLost = new Subject<void>();
   readonly participantsUpdates = new Subject<unknown[]>();
-  readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject('open');
   readonly voiceArrived = new Subject<void>();
   readonly onRejoinRefused = null;

@@ -16,6 +16,8 @@ describe('the answer to a press', () => {
     // Nobody speaks who was not let.
     [false, { status: 'denied', reasonCode: 'floor_denied', local: true, ...asked }],
     [{ ok: false }, { status: 'denied', reasonCode: 'floor_denied', local: false }],
+    // Somebody else has it, and is not called by this person's name.
+    [{ status: 'busy' }, { status: 'busy', local: false, name: null }],
     [
       { ok: false, error: 'no_session' },
       { status: 'denied', reasonCode: 'no_session' },

@@ -1,5 +1,6 @@
 import { readBool, readObject } from '../host/readers.ts';
 import { enumToken, type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
+import type { TextKey } from '../ui/texts/TextKey.ts';
 import { Rank, type RankReason, readRankReason } from '../voice/Rank.ts';
 import { firstText } from './records/payloadReaders.ts';
 import type { SentName } from './records/SentName.ts';
@@ -57,11 +58,15 @@ const requestKeys = ['request_id', 'requestId', 'floor_request_id'];
 const priorityKeys = ['holder_priority', 'holderPriority', 'priority', 'by_priority'];
 
 const mayNotTalk = 'ptt_not_allowed';
-const noMicrophone = 'microphone_unavailable';
-const noVoice = 'voice_not_sent';
 const forAnSos = 'sos_priority_active';
 const highestRanks = 1010;
 const nobody: AskedFor = { name: null, requestId: null, room: null };
+
+/** This person's own press was given up, since nobody would have heard them. By the reason code, with the words for it. */
+export const whyGivenUp: ReadonlyMap<string | null, TextKey> = new Map<string, TextKey>([
+  ['microphone_unavailable', 'ptt.noMicrophone'],
+  ['voice_not_sent', 'ptt.noVoice'],
+]);
 
 const idle: PttFloorControlState = {
   status: 'idle',
@@ -100,22 +105,6 @@ export const PttFloorControlState = {
     reasonCode: string,
     asked: Partial<AskedFor> = {},
   ): PttFloorControlState => ({ ...idle, ...asked, status, reasonCode, local: true }),
-
-  /** This person's own press was given up, since nobody would have heard them. */
-  withoutAMicrophone: (asked: AskedFor): PttFloorControlState =>
-    PttFloorControlState.refused('denied', noMicrophone, asked),
-
-  lacksAMicrophone: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noMicrophone,
-
-  /** The microphone works, but the voice doesn't reach the service. */
-  withoutAVoice: (asked: AskedFor): PttFloorControlState =>
-    PttFloorControlState.refused('denied', noVoice, asked),
-
-  lacksAVoice: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noVoice,
-
-  /** Of this person's own press, though nobody was in its way. */
-  wasGivenUp: (floor: PttFloorControlState): boolean =>
-    PttFloorControlState.lacksAMicrophone(floor) || PttFloorControlState.lacksAVoice(floor),
 
   reconnecting: (name: SentName | null, reasonCode: string, room: string | null): PttFloorControlState => ({
     ...idle,
@@ -167,6 +156,10 @@ export const PttFloorControlState = {
   /** Nobody speaks, or asks to. */
   isFree: ({ status }: PttFloorControlState): boolean => status === 'idle' || status === 'released',
 
+  /** A refusal that says nothing of why. */
+  isAPlainNo: ({ status, reasonCode }: PttFloorControlState): boolean =>
+    status === 'denied' && (reasonCode === null || reasonCode === 'floor_denied'),
+
   /** Not because somebody else speaks: they may not talk here, until an operator lets them. */
   refusedTheRightToTalk: ({ status, reasonCode }: PttFloorControlState): boolean =>
     status === 'denied' && reasonCode === mayNotTalk,
@@ -192,7 +185,7 @@ function read(
   return {
     status,
     room: firstText(json, roomKeys) ?? asked.room,
-    name: firstText(json, nameKeys) ?? asked.name,
+    name: firstText(json, nameKeys) ?? (isAboutTheHolder ? null : asked.name),
     requestId: firstText(json, requestKeys) ?? asked.requestId,
     reasonCode,
     local: isMine && !isAboutTheHolder,

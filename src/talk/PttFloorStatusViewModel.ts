@@ -1,5 +1,6 @@
+import { whyNotHeard } from '../channel/bloc/whyNotHeard.ts';
 import { theyTalk } from '../channel/bloc/whyNotNow.ts';
-import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { PttFloorControlState, whyGivenUp } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import type { FloorLook } from './button/talkButtonLook.ts';
@@ -44,16 +45,7 @@ const listening: Words = [
   'disabled',
 ];
 const silent: Words = ['ptt.floorStatus.silent', 'ptt.tapToHear', 'ptt.tapToHearHint', 'blocked'];
-const noMicrophone: Words = [
-  'ptt.floorStatus.noMicrophone',
-  'ptt.noMicrophone',
-  'ptt.noMicrophoneHint',
-  'blocked',
-];
-const noVoice: Words = ['ptt.floorStatus.noVoice', 'ptt.noVoice', 'ptt.noVoiceHint', 'blocked'];
-const noWay: Words = ['ptt.floorStatus.noWay', 'ptt.noWay', 'ptt.noWayHint', 'disabled'];
 const alone: Words = ['ptt.floorStatus.local', 'ptt.youAreSpeaking', 'ptt.nobodyElse', 'active'];
-const opening: Words = ['ptt.connecting', 'ptt.connecting', 'ptt.voiceOpeningHint', 'active'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
   'ptt.floorStatus.denied',
@@ -75,7 +67,8 @@ export const PttFloorStatusViewModel = {
     const { floor, whyNot } = now;
     if (!now.isJoined) return written(now.isConnecting ? connecting : disconnected);
     // Who speaks is of no use to somebody who can't hear them.
-    if (now.voiceWay === 'blocked') return written(noWay);
+    const unheard = whyNotHeard(now.voiceWay);
+    if (unheard && now.voiceWay === 'blocked') return written(unheard);
     if (now.isSilent) return written(silent);
     if (whyNot) return whyNot.card();
     // Nothing is in the way: whoever may talk here may cut in.
@@ -110,17 +103,15 @@ const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => (
 });
 
 function wordsFor(now: TalkSituation): Words {
-  const { floor, isMuted, mayTalk, microphoneWorks, voiceWay } = now;
+  const { floor, isMuted, mayTalk } = now;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
-  const wasGivenUp = PttFloorControlState.wasGivenUp(floor);
+  const wasGivenUp = whyGivenUp.has(floor.reasonCode);
   const isAListenersPress = floor.status === 'denied' && !mayTalk;
   const words = wasGivenUp || isAListenersPress ? available : (byStatus[floor.status] ?? available);
-  if (floor.status === 'granted' || (words === available && mayTalk)) {
-    if (!microphoneWorks) return noMicrophone;
-    if (voiceWay === 'refused') return noVoice;
-  }
-  if (floor.status === 'granted' && voiceWay !== 'open') return opening;
-  if (floor.status === 'granted' && now.isAlone) return alone;
+  const talks = floor.status === 'granted';
+  const unheard = whyNotHeard(now.voiceWay, talks);
+  if (unheard && (talks || (words === available && mayTalk))) return unheard;
+  if (talks && now.isAlone) return alone;
   if (words !== available) return words;
   if (isMuted) return muted;
   if (!mayTalk) return listening;

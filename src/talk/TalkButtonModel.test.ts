@@ -51,7 +51,6 @@ const session = {
   sosCalls: new BehaviorSubject<readonly SosModel[]>([]),
   callersCutOff: [] as readonly SosModel[],
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
-  microphoneWorks: new BehaviorSubject(true),
   isAlone: new BehaviorSubject(false),
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
@@ -66,10 +65,10 @@ const session = {
     whyNot: (floor: PttFloorControlState) => new TalkPresses(service, store).whyNot(floor),
   },
   get changes() {
-    const { floor, sosCalls, voiceWay, microphoneWorks, isAlone } = this;
+    const { floor, sosCalls, voiceWay, isAlone } = this;
     const { whisperToMe, whisperingTo } = service;
     const { changes } = AudioRouteController.instance;
-    const heard = [floor, sosCalls, voiceWay, microphoneWorks, isAlone];
+    const heard = [floor, sosCalls, voiceWay, isAlone];
     return merge(...heard, whisperToMe, whisperingTo, changes);
   },
 };
@@ -175,7 +174,7 @@ it('says of their own talk whether anybody else is there', () => {
 });
 
 it('asks for another press after one that nobody could have heard', () => {
-  session.floor.next(PttFloorControlState.withoutAVoice(PttFloorControlState.idle));
+  session.floor.next(PttFloorControlState.refused('denied', 'voice_not_sent'));
   expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
   session.floor.next(PttFloorControlState.idle);
   expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');
@@ -492,6 +491,16 @@ it('names whoever calls for help on a floor that is free, where others may speak
   tuning.state.next(tuned('reconnecting'));
   expect(model.button.value.blockedMessage).toBeNull();
   tuning.state.next(tuned('onTheChannel'));
+  // Some refuse a press without a reason, and others name one of their own.
+  for (const [ok, says] of [
+    [{ ok: false }, 'Ada needs help. Keep the channel clear.'],
+    [{ ok: false, error: 'no_session' }, null],
+  ] as const) {
+    session.floor.next(
+      PttFloorControlState.fromPressAck(ok, { name: 'Kim', requestId: '1', room: 'harbour' }),
+    );
+    expect(model.button.value.blockedMessage).toBe(says);
+  }
   session.floor.next(PttFloorControlState.idle);
   session.sosCalls.next([]);
   expect(model.floor.value.line).toBe('Nobody is speaking.');

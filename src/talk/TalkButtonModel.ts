@@ -27,7 +27,6 @@ export interface TalkButtonModelServices {
     | 'floor'
     | 'sosCalls'
     | 'callersCutOff'
-    | 'microphoneWorks'
     | 'voiceWay'
     | 'isAlone'
     | 'pressedElsewhere'
@@ -151,7 +150,6 @@ export class TalkButtonModel {
       cutOffBy: session.talk.over.value,
       isHeldInVain: this.isHeldInVain.value,
       isKeyRefused: aKeyIsRefused.value,
-      microphoneWorks: session.microphoneWorks.value,
       voiceWay: session.voiceWay.value,
       isAlone: session.isAlone.value,
       isSilent: voicesWaitForATouch.value,

@@ -26,7 +26,6 @@ export interface TalkSituation {
   /** An operator keeps them from talking anywhere, for a while or for good. */
   readonly isRestricted: boolean;
   readonly isMuted: boolean;
-  readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
   /** No other device is on the channel. */
   readonly isAlone: boolean;
@@ -79,7 +78,9 @@ export const TalkSituation = {
 
 /** Read by whoever presses during a colleague's SOS, where the service lets nobody answer. */
 function askForQuiet({ isJoined, whyNot, floor, callForHelp }: TalkSituation): string | null {
-  if (!isJoined || whyNot || floor.local || !PttFloorControlState.isForAnSos(floor)) return null;
+  const isForTheSos = !floor.local && PttFloorControlState.isForAnSos(floor);
+  const isLeftUnsaid = callForHelp !== null && PttFloorControlState.isAPlainNo(floor);
+  if (!isJoined || whyNot || (!isForTheSos && !isLeftUnsaid)) return null;
   return NoticeWords.join(callForHelp ?? '', t('ptt.keepTheChannelClear'));
 }
 

@@ -12,7 +12,6 @@ const situation = (wire: object, change: Partial<CallSituation> = {}): CallSitua
   reading: { connected: true, quality: 'good' },
   elapsed: 247_000,
   muted: false,
-  microphoneWorks: true,
   missedWhileLocked: false,
   voiceWay: 'open',
   theirVoiceIsHere: true,
@@ -36,7 +35,7 @@ it.each<[object, Partial<CallSituation>, string]>([
   [{}, { theirVoiceIsHere: false, elapsed: 4_000 }, 'waiting: Connecting…'],
   // Without a microphone they send none, and hear all the same.
   [{}, { theirVoiceIsHere: false, elapsed: 5_000 }, 'live: 00:05'],
-  [{}, { voiceWay: 'opening', microphoneWorks: false }, 'live: 04:07'],
+  [{}, { voiceWay: 'noMicrophone' }, 'live: 04:07'],
   [{ peer_reconnecting: true }, {}, 'waiting: Mei Ling is reconnecting…'],
   [
     { peer_reconnecting: true },
@@ -55,9 +54,9 @@ it.each<[object, Partial<CallSituation>, string]>([
 
 it('says why nobody hears the person, and whose network is weak', () => {
   expect(microphoneLine(situation({}))).toBeNull();
-  expect(microphoneLine(situation({}, { microphoneWorks: false }))).toMatch(/microphone does not work/);
+  expect(microphoneLine(situation({}, { voiceWay: 'noMicrophone' }))).toMatch(/microphone does not work/);
   expect(microphoneLine(situation({}, { voiceWay: 'refused' }))).toMatch(/voice does not go out/);
-  expect(microphoneLine(situation({}, { microphoneWorks: false, missedWhileLocked: true }))).toMatch(
+  expect(microphoneLine(situation({}, { voiceWay: 'noMicrophone', missedWhileLocked: true }))).toMatch(
     /Unlock/,
   );
 

@@ -1,3 +1,4 @@
+import { whyNotHeard } from '../../channel/bloc/whyNotHeard.ts';
 import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import type { LinkReading } from '../../network/LinkWatch.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -23,7 +24,6 @@ export interface CallSituation {
   readonly reading: Pick<LinkReading, 'connected' | 'quality'>;
   readonly elapsed: number;
   readonly muted: boolean;
-  readonly microphoneWorks: boolean;
   readonly missedWhileLocked: boolean;
   readonly voiceWay: VoiceWay;
   readonly theirVoiceIsHere: boolean;
@@ -54,8 +54,9 @@ export function callStatus(now: CallSituation): CallStatus {
 export function microphoneLine(now: CallSituation): string | null {
   if (now.stage !== 'up') return null;
   if (now.missedWhileLocked) return t('call.microphoneMissing');
-  if (!now.microphoneWorks) return `${t('ptt.noMicrophone')} ${t('ptt.noMicrophoneHint')}`;
-  return now.voiceWay === 'refused' ? `${t('ptt.noVoice')} ${t('ptt.noVoiceHint')}` : null;
+  // The status says "Reconnecting…" by itself.
+  const unheard = now.voiceWay === 'blocked' ? null : whyNotHeard(now.voiceWay);
+  return unheard && `${t(unheard[1])} ${t(unheard[2])}`;
 }
 
 export function networkLine({ call, stage, reading }: CallSituation): string | null {

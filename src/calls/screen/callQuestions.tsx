@@ -52,8 +52,7 @@ export const callQuestions = {
       yes: { label: t('call.take'), key: 'take-the-call' },
     });
     // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
-    const { ownSos, sosCalls, isAlone } = getIt.get(SocketBloc);
-    const words = merge(ownSos, sosCalls, isAlone).pipe(
+    const words = getIt.get(SocketBloc).changes.pipe(
       map(() => whatLeavingEnds(channel, usually)),
       distinctUntilChanged(),
     );

@@ -17,7 +17,6 @@ export function useCallSituation(flow: CallFlow): CallSituation {
     reading: useValue(voice.linkReading),
     elapsed: useTalkTime(),
     muted: useValue(OngoingCall.instance.muted),
-    microphoneWorks: useValue(voice.microphoneWorks),
     missedWhileLocked: useValue(MicrophoneReadiness.missedWhileLocked),
     voiceWay: useValue(voice.voiceWay),
     theirVoiceIsHere: useValue(voice.theirVoiceIsHere),

@@ -13,7 +13,6 @@ const failsAfter = 20_000;
 export class CallLinkWatch {
   readonly link = new BehaviorSubject(CallLink.resting);
   readonly reading = new BehaviorSubject<LinkReading>(LinkReading.unknown);
-  readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
   readonly theirVoiceIsHere = new BehaviorSubject(false);
 
@@ -26,7 +25,6 @@ export class CallLinkWatch {
     this.watching = watching;
     watching.add(client.joinedRoom.subscribe(() => this.joined()));
     watching.add(merge(client.disconnected, client.soundLost).subscribe(() => this.lost()));
-    watching.add(client.microphoneWorks.subscribe((works) => this.microphoneWorks.next(works)));
     watching.add(client.voiceWay.subscribe((way) => this.voiceWay.next(way)));
     watching.add(client.voiceArrived.subscribe(() => this.theirVoiceIsHere.next(true)));
     watching.add(interval(readsEvery).subscribe(() => quietly(() => this.read(client, watching))));
@@ -38,7 +36,6 @@ export class CallLinkWatch {
     this.watching?.unsubscribe();
     this.lostAt = null;
     this.change(CallLink.resting);
-    this.microphoneWorks.next(true);
     this.voiceWay.next('closed');
     this.theirVoiceIsHere.next(false);
   }

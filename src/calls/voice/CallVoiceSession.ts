@@ -23,7 +23,6 @@ export class CallVoiceSession {
   private readonly watch = new CallLinkWatch();
   readonly link = this.watch.link;
   readonly linkReading = this.watch.reading;
-  readonly microphoneWorks = this.watch.microphoneWorks;
   readonly voiceWay = this.watch.voiceWay;
   readonly theirVoiceIsHere = this.watch.theirVoiceIsHere;
   /** Mostly, they have hung up. */

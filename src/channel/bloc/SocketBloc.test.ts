@@ -157,7 +157,7 @@ describe('joining', () => {
     const notice: string[] = [];
     vi.spyOn(phone, 'updateStatus').mockImplementation((status) => void notice.push(status));
     await join();
-    session.microphoneWorks.next(true);
+    session.voiceWay.next('open');
     const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada' };
     service.tell('ptt-start-sos', ada);
     // Somebody else has spoken meanwhile.

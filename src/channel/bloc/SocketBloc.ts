@@ -99,18 +99,15 @@ export class SocketBloc {
     return this.presses;
   }
 
-  /** After each, the phone's notice and the talk screen look again who speaks, and whether this person may. */
+  /** After each, whoever tells how the channel stands looks again: the phone's notice, the talk screen, a question. */
   get changes(): Observable<unknown> {
-    const { whisperToMe, ownWhisper, microphoneWorks, voiceWay, isAlone } = this.session;
+    const { session } = this;
     return merge(
       this.channelLink,
       this.floor,
       this.sosCalls,
-      whisperToMe,
-      ownWhisper,
-      microphoneWorks,
-      voiceWay,
-      isAlone,
+      ...Object.values(session).filter((one) => one instanceof BehaviorSubject),
+      session.ownWhisper,
       AudioRouteController.instance.changes,
     );
   }
@@ -132,10 +129,6 @@ export class SocketBloc {
   /** Who may speak now. */
   get floor(): BehaviorSubject<PttFloorControlState> {
     return this.presses.floor;
-  }
-
-  get microphoneWorks(): BehaviorSubject<boolean> {
-    return this.session.microphoneWorks;
   }
 
   get voiceWay(): BehaviorSubject<VoiceWay> {

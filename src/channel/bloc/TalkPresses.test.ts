@@ -8,7 +8,6 @@ import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
-import type { SocketRepository } from '../SocketRepository.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
@@ -385,7 +384,7 @@ describe('the sound of a press', () => {
     ],
     [
       'nobody could have heard them',
-      [PttFloorControlState.withoutAMicrophone({ name: null, requestId: null, room: null })],
+      [floor({ status: 'denied', reasonCode: 'microphone_unavailable', local: true })],
       'ptt.noMicrophone',
     ],
     ['the service never answers', [mine('timeout')], 'ptt.notHeard'],
@@ -501,6 +500,7 @@ describe('the sound of a press', () => {
 
 it('tells on the phone’s notice who is talking', async () => {
   const { store } = await onTheChannel();
+  const isHeard = { ...noSocketRepository, voiceWay: new BehaviorSubject<VoiceWay>('open') };
   sessionHooks.fill({
     nameOver: (id, given) => (id === 's-ada' ? 'Ada Lovelace' : noSessionHooks.nameOver(id, given)),
   });
@@ -514,7 +514,7 @@ it('tells on the phone’s notice who is talking', async () => {
     floor({ status: 'reconnecting' }),
     mine('denied'),
   ];
-  expect(news.map((floor) => floorNotificationLine(floor, noSocketRepository, store))).toEqual([
+  expect(news.map((floor) => floorNotificationLine(floor, isHeard, store))).toEqual([
     'Asking for the channel…',
     "You're talking.",
     'Ada is talking.',
@@ -525,7 +525,7 @@ it('tells on the phone’s notice who is talking', async () => {
   ]);
   const whisper = { ...whisperToMe, name: 'Control Room', socketId: 's-ada' };
   const whisperedTo = {
-    ...noSocketRepository,
+    ...isHeard,
     whisperToMe: new BehaviorSubject<WhisperModel | null>(whisper),
   };
   expect(
@@ -544,16 +544,15 @@ it('tells on the phone’s notice who is talking', async () => {
   );
 });
 
-it.each<[string, Partial<SocketRepository>, string]>([
-  [
-    'microphone has failed',
-    { microphoneWorks: new BehaviorSubject(false) },
-    'Your microphone does not work.',
-  ],
-  ['voice is refused', { voiceWay: new BehaviorSubject<VoiceWay>('refused') }, 'Your voice does not go out.'],
-])('tells whoever’s %s on the phone’s notice, also while the floor is theirs', async (_what, why, line) => {
+const ready = "You're on the channel. Ready when you are.";
+it.each<[VoiceWay, string, string]>([
+  ['noMicrophone', 'Your microphone does not work.', 'Your microphone does not work.'],
+  ['refused', 'Your voice does not go out.', 'Your voice does not go out.'],
+  ['opening', 'Connecting...', ready],
+  ['open', "You're talking.", ready],
+])('says on the phone’s notice whether they are heard while the way is %s', async (way, talking, silent) => {
   const { store } = await onTheChannel();
-  const session = { ...noSocketRepository, ...why };
-  for (const now of [mine('granted'), floor({})])
-    expect(floorNotificationLine(now, session, store)).toBe(line);
+  const session = { ...noSocketRepository, voiceWay: new BehaviorSubject(way) };
+  const lines = [mine('granted'), floor({})].map((now) => floorNotificationLine(now, session, store));
+  expect(lines).toEqual([talking, silent]);
 });

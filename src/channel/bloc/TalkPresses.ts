@@ -21,7 +21,7 @@ import { Headsets } from '../../voice/Headsets.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { joinedChannelId } from '../joinedChannelId.ts';
-import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
+import { PttFloorControlState, type PttFloorStatus, whyGivenUp } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud } from '../sayOutLoud.ts';
 import type { PttInputSource } from './SocketBloc.ts';
@@ -299,11 +299,11 @@ function refusalOf(
   { talk }: Press,
 ): TextKey | null {
   const { status, local } = floor;
-  if (PttFloorControlState.lacksAVoice(floor)) return 'ptt.noVoice';
+  const unheard = whyGivenUp.get(floor.reasonCode);
+  if (unheard) return talk === 'over' ? null : unheard;
   // The channel was not back yet, though its floor looked free.
   if (status === 'reconnecting') return talk === 'asked' ? 'ptt.mayNotTalkNow' : null;
   if (!local || (status !== 'denied' && status !== 'busy') || status === before.status) return null;
-  if (PttFloorControlState.lacksAMicrophone(floor)) return 'ptt.noMicrophone';
   const isOutranked = PttFloorControlState.outrankedBecause(floor) !== 'neither';
   return isOutranked ? 'ptt.mayNotTalkHigherRank' : 'ptt.mayNotTalkNow';
 }

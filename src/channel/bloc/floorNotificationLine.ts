@@ -4,6 +4,7 @@ import { mayTalkHere } from '../list/mayTalkHere.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sessionHooks } from '../session/SessionHooks.ts';
+import { whyNotHeard } from './whyNotHeard.ts';
 import { theyTalk, whyNotNow } from './whyNotNow.ts';
 
 /** What the phone's notice says while a channel is open: whom this person hears, who hears them, and whether they may talk. */
@@ -14,8 +15,9 @@ export function floorNotificationLine(
 ): string {
   const { status, local } = floor;
   if (status === 'requesting') return NoticeWords.text('notice.onChannel.asking');
-  const unheard = whyNobodyHears(session);
-  if (status === 'granted' && local) return NoticeWords.text(unheard ?? 'notice.onChannel.youTalk');
+  const talks = status === 'granted' && local;
+  const [, unheard] = whyNotHeard(session.voiceWay.value, talks) ?? [];
+  if (talks) return NoticeWords.text(unheard ?? 'notice.onChannel.youTalk');
   const inTheWay = whyNotNow(floor, session);
   if (inTheWay) return inTheWay.notice();
   if (PttFloorControlState.isTaken(floor) && !PttFloorControlState.isFromAnAlert(floor))
@@ -29,9 +31,4 @@ export function floorNotificationLine(
   if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
   return NoticeWords.text(unheard ?? 'notice.onChannel.ready');
-}
-
-function whyNobodyHears({ microphoneWorks, voiceWay }: SocketRepository) {
-  if (!microphoneWorks.value) return 'ptt.noMicrophone';
-  return voiceWay.value === 'refused' ? 'ptt.noVoice' : null;
 }

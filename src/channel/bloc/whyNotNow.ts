@@ -44,8 +44,8 @@ const isCut = () => AudioRouteController.instance.speakerOutputMuted;
 
 /**
  * What keeps somebody from talking just now, with all that is said of it. The first that holds counts. A further reason is
- * a row here, and what it looks at a line in `SocketBloc.changes`, or the talk button looks free until something else
- * changes. Whether they have the right to talk is asked of `mayTalkHere`.
+ * a row here, and where it looks at a getter, a line in `SocketBloc.changes`. Whether they have the right to talk is asked
+ * of `mayTalkHere`.
  */
 const reasons = {
   notBack: {

@@ -16,8 +16,6 @@ export class SessionEvents extends StayEvents {
   /** Where its people are told that this person is, while it is out. */
   readonly ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
-  /** False from the moment the microphone can't be opened until it is open again. Nobody hears this person then. */
-  readonly microphoneWorks = new BehaviorSubject(true);
 
   protected closeEvents(): void {
     for (const stream of Object.values(this)) if (stream instanceof Subject) stream.complete();

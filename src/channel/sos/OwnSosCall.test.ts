@@ -251,10 +251,9 @@ describe('an own call for help', () => {
     });
     service.breakConnection();
     const known = new Set<unknown>();
-    events.microphoneWorks.subscribe((works) => known.add(works));
     events.voiceWay.subscribe((way) => known.add(way));
     await pass(15);
-    expect([...known]).toEqual([true, 'closed', 'opening', 'open']);
+    expect([...known]).toEqual(['closed', 'opening', 'open']);
   });
 
   it('is not given up for an answer that a break has swallowed', async () => {

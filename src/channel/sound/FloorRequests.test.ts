@@ -331,7 +331,7 @@ describe('without a microphone', () => {
     await push();
     unplug();
     await pass(1);
-    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+    expect([floors.at(-1), events.voiceWay.value]).toEqual(['my denied', 'noMicrophone']);
     expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
     await letGo();
     await push();
@@ -341,11 +341,11 @@ describe('without a microphone', () => {
     getUserMedia.mockReset();
     await push();
     await pass(3);
-    expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
+    expect([floors.at(-1), events.voiceWay.value, isHeard()]).toEqual(['my granted', 'open', true]);
     // So soon after the last time, no other one is looked for.
     unplug();
     await pass(0.1);
-    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+    expect([floors.at(-1), events.voiceWay.value]).toEqual(['my denied', 'noMicrophone']);
   });
 
   it('a talk ends when the permission is withdrawn', async () => {
@@ -377,9 +377,8 @@ describe('without a microphone', () => {
     }
     await push();
     await pass(4);
-    const isRefused = fault !== 'the microphone never opens';
-    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', isRefused]);
-    expect(events.voiceWay.value).toBe(isRefused ? 'refused' : 'opening');
+    const why = fault === 'the microphone never opens' ? 'noMicrophone' : 'refused';
+    expect([floors.at(-1), events.voiceWay.value]).toEqual(['my denied', why]);
     expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
     await letGo();
     session.stay.floorEvents.applyFloorHolderFromState(undefined);
@@ -390,7 +389,7 @@ describe('without a microphone', () => {
     await pass(30);
     await push();
     await pass(10);
-    expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
+    expect([floors.at(-1), events.voiceWay.value, isHeard()]).toEqual(['my granted', 'open', true]);
   });
 
   it('nobody is whispered to', async () => {
@@ -409,9 +408,9 @@ describe('without a microphone', () => {
     await session.sos.sosStart();
     unplug();
     await pass(1);
-    expect([session.sos.takesTheMicrophone, events.microphoneWorks.value]).toEqual([true, false]);
+    expect([session.sos.takesTheMicrophone, events.voiceWay.value]).toEqual([true, 'noMicrophone']);
     getUserMedia.mockReset();
     await pass(3);
-    expect([isHeard(), events.microphoneWorks.value]).toEqual([true, true]);
+    expect([isHeard(), events.voiceWay.value]).toEqual([true, 'open']);
   });
 });

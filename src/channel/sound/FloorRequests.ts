@@ -4,7 +4,7 @@ import { textForm } from '../../network/contractReaders.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { mayTalkHere } from '../list/mayTalkHere.ts';
-import { type AskedFor, PttFloorControlState } from '../PttFloorControlState.ts';
+import { type AskedFor, PttFloorControlState, whyGivenUp } from '../PttFloorControlState.ts';
 import { noAnswer } from '../session/Requests.ts';
 import { StayPart } from '../session/StayPart.ts';
 import { PressGenerations } from './PressGenerations.ts';
@@ -41,7 +41,7 @@ export class FloorRequests extends StayPart {
   /** The last press was not answered, or given up, and the person reads so. */
   get hasJustFailed(): boolean {
     const { currentFloorState: floor } = this.state;
-    const isToldOf = this.showsATimeout || PttFloorControlState.wasGivenUp(floor);
+    const isToldOf = this.showsATimeout || whyGivenUp.has(floor.reasonCode);
     return isToldOf && performance.now() - this.failedAt < timeToRead;
   }
 
@@ -128,12 +128,17 @@ export class FloorRequests extends StayPart {
     }
   }
 
-  microphoneFailed(): void {
-    this.giveUp(PttFloorControlState.withoutAMicrophone);
-  }
-
-  voiceDoesNotGoOut(): void {
-    this.giveUp(PttFloorControlState.withoutAVoice);
+  /** A floor that nobody is heard on only keeps the others from speaking. */
+  giveUp(because: 'microphone_unavailable' | 'voice_not_sent'): void {
+    const { request, line, state, stay, session } = this;
+    if (!request || line.isCallSession || session.sos.takesTheMicrophone) return;
+    this.generations.pressed();
+    this.request = null;
+    stay.microphone.stopRecord();
+    void this.giveBack(request);
+    this.failedAt = performance.now();
+    if (!state.currentFloorState.local) return;
+    this.emitFloorState(PttFloorControlState.refused('denied', because, request.asked));
   }
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
@@ -175,18 +180,6 @@ export class FloorRequests extends StayPart {
       channelScopePresent,
       reasonCode,
     });
-  }
-
-  /** A floor that nobody is heard on only keeps the others from speaking. */
-  private giveUp(because: (asked: AskedFor) => PttFloorControlState): void {
-    const { request, line, state, stay, session } = this;
-    if (!request || line.isCallSession || session.sos.takesTheMicrophone) return;
-    this.generations.pressed();
-    this.request = null;
-    stay.microphone.stopRecord();
-    void this.giveBack(request);
-    this.failedAt = performance.now();
-    if (state.currentFloorState.local) this.emitFloorState(because(request.asked));
   }
 
   private refuse(reason: string, room: string, name: string): void {

@@ -157,7 +157,6 @@ it.each([
         { kind: 'live' },
         {
           channelLink: 'onTheChannel',
-          microphoneWorks: true,
           voiceWay: events.voiceWay.value,
           isAnotherOn: false,
           isAlone: false,

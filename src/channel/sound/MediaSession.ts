@@ -139,7 +139,7 @@ export class MediaSession extends StayPart {
     const { way, stay } = this;
     if (way === stay.events.voiceWay.value) return;
     if (this.noVoiceGoesOut) {
-      stay.floor.voiceDoesNotGoOut();
+      stay.floor.giveUp('voice_not_sent');
       stay.whispers.nobodyHears('ptt.noVoice');
     }
     stay.events.voiceWay.next(way);
@@ -154,6 +154,7 @@ export class MediaSession extends StayPart {
   private get way(): VoiceWay {
     const { sendTransport } = this.state;
     if (this.isBlocked) return 'blocked';
+    if (!this.stay.microphone.works) return 'noMicrophone';
     if (this.isRefused) return 'refused';
     if (!sendTransport) return 'closed';
     const isOpen = sendTransport.connectionState === 'connected' && this.stay.microphone.producerIsLive;

@@ -21,6 +21,8 @@ const operation = 'produce_audio';
 export class Microphone extends StayPart {
   /** Which route the microphone was opened for; less than any when it never was. */
   captureRouteGeneration = -1;
+  /** False from the moment when it can't be opened until it is open again. */
+  works = true;
 
   private readonly opening = new SingleFlight();
   private readonly producing = new SingleFlight();
@@ -142,7 +144,7 @@ export class Microphone extends StayPart {
   /** A talk or a whisper ends with it. A call and a call for help go on, and are heard once it works again. */
   private failed(): void {
     this.tellWhetherItWorks(false);
-    this.stay.floor.microphoneFailed();
+    this.stay.floor.giveUp('microphone_unavailable');
     this.stay.whispers.nobodyHears('ptt.noMicrophone');
   }
 
@@ -166,8 +168,8 @@ export class Microphone extends StayPart {
   }
 
   private tellWhetherItWorks(works: boolean): void {
-    const { microphoneWorks } = this.session.events;
-    if (microphoneWorks.value !== works) microphoneWorks.next(works);
+    this.works = works;
+    this.stay.media.tellTheWay();
   }
 
   /** Unplugged, or forbidden. Whoever speaks is heard on if there is another one. */

@@ -4,7 +4,8 @@
  * - `closed`: there are no transports.
  * - `opening`: this person's voice doesn't go out yet, as for a moment at each join.
  * - `open`: it goes out whenever it is let through.
+ * - `noMicrophone`: it can't be opened, until it is open again.
  * - `refused`: the service keeps refusing it. The others are still heard.
  * - `blocked`: the transports don't connect. Nobody is heard, either way.
  */
-export type VoiceWay = 'closed' | 'opening' | 'open' | 'refused' | 'blocked';
+export type VoiceWay = 'closed' | 'opening' | 'open' | 'noMicrophone' | 'refused' | 'blocked';

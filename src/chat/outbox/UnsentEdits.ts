@@ -50,6 +50,9 @@ export class UnsentEdits {
       messageId: id,
     };
     const isKept = this.store.keep(edit);
+    // Not before: the page may close in between. Taken up again, the older one would bring its words back.
+    const older = this.underWay.get(id) ?? this.held.get(id);
+    if (older) void this.store.drop(older);
     this.underWay.set(id, edit);
     const saved = this.turn.then(() => this.tryFirst(edit, isKept));
     this.turn = saved;

@@ -812,6 +812,26 @@ describe('what waits is stored', () => {
     ]);
   });
 
+  it('but of two edits of one message only the newer, and its older words never come back', async () => {
+    const give = answerLater();
+    const saving = ['At the lift', 'At the top'].map((words) => {
+      const { thread, writing, write } = open();
+      writing.startEdit(mine);
+      const saved = write(words);
+      thread.close();
+      return saved;
+    });
+    await vi.waitFor(() => expect(server.to('/chat/edit')).toHaveLength(1));
+    void conversation.makingWay?.unsentWords?.();
+    await vi.waitFor(() => expect(bodies()).toEqual(['At the top']));
+    await leave('switched');
+    give(lost);
+    await Promise.all(saving);
+    comeBack();
+    await vi.waitFor(() => expect(prefs().keys().join()).not.toContain('chat_unsent'));
+    expect(bodies()).toEqual(['At the top']);
+  });
+
   it('until a sign-out', async () => {
     answer = () => offline;
     await open().write('never mind');

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { whyGivenUp } from '../../channel/PttFloorControlState.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
@@ -147,13 +148,13 @@ function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButto
 }
 
 /** The reason lies with their own device: to press again on a free channel doesn't help. */
-const isOfTheirOwn: readonly TextKey[] = ['ptt.noMicrophone', 'ptt.noVoice'];
+const isOfTheirOwn = (why: TextKey) => [...whyGivenUp.values()].includes(why);
 
 /** Stands in the bubble, and is there for a screen reader while that is closed. */
 function wordsOf(props: SoundRecordingButtonProps, pressed: PressLook, look: TalkButtonLook): string {
   const howItEnded = props.howItEnded();
   const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
-  if (pressed === 'ended' || (isOver && isOfTheirOwn.includes(howItEnded))) return t(howItEnded);
+  if (pressed === 'ended' || (isOver && isOfTheirOwn(howItEnded))) return t(howItEnded);
   if (look === 'cutIn') return props.cutInHint.trim();
   if (look === 'over') return (props.enabled && props.blockedMessage) || t('ptt.floorTimeoutHint');
   return props.enabled ? t('ptt.button.byPressing') : (props.blockedMessage?.trim() ?? '');

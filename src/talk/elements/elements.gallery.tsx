@@ -31,7 +31,6 @@ const quiet: TalkSituation = {
   isRestricted: false,
   whyNot: null,
   isMuted: false,
-  microphoneWorks: true,
   voiceWay: 'open',
   isAlone: false,
   callForHelp: null,

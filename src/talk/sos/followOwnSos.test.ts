@@ -7,6 +7,7 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
+import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -19,13 +20,14 @@ vi.mock('./ownSosActions.ts');
 
 const ownSos = new BehaviorSubject(OwnSos.none);
 const isAlone = new BehaviorSubject(false);
+const voiceWay = new BehaviorSubject<VoiceWay>('open');
 const sosSubmission = new Subject<SosEventSubmissionState>();
 const channel = { sosSubmission, isMyPlaceElsewhere: false };
 const becomes = (kind: Exclude<OwnSosKind, 'notSent'>) => ownSos.next({ kind });
 const read = () => AppNotifications.instance.showing.value.map(({ title, message }) => title ?? message);
 
 beforeAll(() => {
-  getIt.lazySingleton(SocketBloc, () => ({ ownSos, isAlone }) as never);
+  getIt.lazySingleton(SocketBloc, () => ({ ownSos, isAlone, voiceWay }) as never);
   getIt.lazySingleton(SocketRepository, () => channel as never);
   const [takesLeave, following] = [AppNotifications.instance.hostIsPresent(), followOwnSos()];
   afterAll(() => {
@@ -92,22 +94,40 @@ it.each([
     becomes('live');
     becomes('none');
     becomes('live');
-    await Promise.resolve();
+    await vi.advanceTimersByTimeAsync(0);
     expect(sayOverTheMicrophone).toHaveBeenCalledTimes(times);
   },
 );
 
-it('tells whoever waited with a headset that they can speak, or that nobody else is there', async () => {
+it('tells whoever waited with a headset whether they can speak, and when that changes', async () => {
+  vi.useFakeTimers();
   vi.spyOn(AudioRouteController.instance, 'availableOutputs').mockResolvedValue([builtIn('bluetooth')]);
   const said = vi.mocked(sayOverTheMicrophone).mockClear();
-  onTestFinished(() => isAlone.next(false));
+  onTestFinished(() => {
+    vi.useRealTimers();
+    isAlone.next(false);
+    voiceWay.next('open');
+  });
   for (const alone of [false, true]) {
     isAlone.next(alone);
     becomes('waiting');
     becomes('live');
-    await Promise.resolve();
+    await vi.advanceTimersByTimeAsync(0);
   }
-  expect(said.mock.calls.map(([key]) => key)).toEqual(['sos.confirmedAloud', 'sos.alone']);
+  const heard = () => said.mock.calls.splice(0).map(([key]) => key);
+  expect(heard()).toEqual(['sos.confirmedAloud', 'sos.alone']);
+
+  isAlone.next(false);
+  voiceWay.next('closed');
+  becomes('waiting');
+  becomes('live');
+  await vi.advanceTimersByTimeAsync(1_900);
+  expect(heard()).toEqual([]);
+  for (const way of ['noMicrophone', 'opening', 'open', 'refused'] as const) {
+    voiceWay.next(way);
+    await vi.advanceTimersByTimeAsync(1_900);
+  }
+  expect(heard()).toEqual(['sos.noMicrophoneHint', 'sos.confirmedAloud']);
 });
 
 it('says that an SOS was taken back, until the next one counts down', () => {

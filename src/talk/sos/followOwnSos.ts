@@ -1,12 +1,25 @@
-import { EMPTY, first, pairwise, type Subscription, switchMap, timer } from 'rxjs';
+import {
+  EMPTY,
+  filter,
+  first,
+  map,
+  pairwise,
+  type Subscription,
+  switchMap,
+  takeUntil,
+  takeWhile,
+  timer,
+} from 'rxjs';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { whyNotHeard } from '../../channel/bloc/whyNotHeard.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { sayOfOwnSos } from '../../channel/sos/sayOfOwnSos.ts';
+import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -16,9 +29,12 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isAccessory } from '../../voice/AudioOutputOption.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { showOwnSos } from './ownSosActions.ts';
+import { sosUnheard } from './sosInWords.ts';
 
 /** A break is mostly over sooner. */
 const takesLong = 15_000;
+/** On a channel just joined, the microphone opens a moment after the SOS. */
+const opensWithin = 2_000;
 const stoppedCard = 'own-sos-stopped';
 const cardOf = (report: 'start' | 'end') => `own-sos-${report}-acknowledged`;
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
@@ -69,11 +85,22 @@ export function followOwnSos(): Subscription {
   return following;
 }
 
-/** They were told to wait, and can't see that their microphone is open by now. */
+/** They were told to wait, and can't see whether they are heard by now. Who is not also hears when that changes. */
 async function sayWhenToSpeak(): Promise<void> {
   const outputs = await AudioRouteController.instance.availableOutputs();
   if (!outputs.some(({ route }) => isAccessory(route))) return;
-  void sayOverTheMicrophone(getIt.get(SocketBloc).isAlone.value ? 'sos.alone' : 'sos.confirmedAloud');
+  const { voiceWay, ownSos, isAlone } = getIt.get(SocketBloc);
+  const isSettled = (way: VoiceWay) => way === 'open' || whyNotHeard(way) !== null;
+  voiceWay
+    .pipe(
+      switchMap((way) => timer(isSettled(way) ? 0 : opensWithin).pipe(map(() => way))),
+      takeWhile((way) => way !== 'open', true),
+      takeUntil(ownSos.pipe(filter(({ kind }) => kind !== 'live'))),
+    )
+    .subscribe((way) => {
+      const heardBy = isAlone.value ? 'sos.alone' : 'sos.confirmedAloud';
+      void sayOverTheMicrophone(way === 'open' ? heardBy : sosUnheard(way));
+    });
 }
 
 /** Its page has gone without a word, and not everybody sees that. */

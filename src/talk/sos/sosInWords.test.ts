@@ -4,7 +4,6 @@ import { sosInWords } from './sosInWords.ts';
 
 const usual = {
   channelLink: 'onTheChannel',
-  microphoneWorks: true,
   voiceWay: 'open',
   isAnotherOn: false,
   isAlone: false,
@@ -25,7 +24,7 @@ it.each([
   ['live', { ...usual, isAnotherOn: true, voiceWay: 'opening' }, /your voice does not get through yet/],
   // An alert may outlast its caller's stay.
   ['live', { ...usual, isAnotherOn: true, isAlone: true }, /Whoever joins this channel hears you/],
-  ['live', { ...usual, isAlone: true, microphoneWorks: false }, /your microphone does not work/],
+  ['live', { ...usual, isAlone: true, voiceWay: 'noMicrophone' }, /your microphone does not work/],
   ['notHeard', { ...usual, isOnTheAir: false }, /your microphone is closed/],
   ['unconfirmed', usual, /others may hear you/],
   ['unconfirmed', { ...usual, isOnTheAir: false }, /nobody hears you right now/],

@@ -5,7 +5,6 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 
 interface Around {
   readonly channelLink: ChannelLink;
-  readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
   readonly isAnotherOn: boolean;
   readonly isAlone: boolean;
@@ -20,10 +19,14 @@ interface SosWords {
   readonly inShort?: string;
 }
 
+/** Why nobody hears the caller, although their SOS is on. */
+export const sosUnheard = (way: VoiceWay) =>
+  way === 'noMicrophone' ? 'sos.noMicrophoneHint' : 'sos.noVoiceHint';
+
 /** "Speak Now" is said only to somebody who can be heard. */
 export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
-  const { channelLink, microphoneWorks, voiceWay, isAnotherOn, isAlone, isOnTheAir } = around;
-  const voiceGoesOut = microphoneWorks && voiceWay === 'open';
+  const { channelLink, voiceWay, isAnotherOn, isAlone, isOnTheAir } = around;
+  const voiceGoesOut = voiceWay === 'open';
   // Where the sound alone is lost, the alert goes out all the same.
   const isOffline = channelLink === 'reconnecting' && voiceWay !== 'blocked';
   switch (sos.kind) {
@@ -41,8 +44,7 @@ export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
         hint: t(channelLink === 'onTheChannel' ? 'sos.notConfirmedHint' : 'sos.goesOutLater'),
       };
     case 'live':
-      if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
-      if (!voiceGoesOut) return { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
+      if (!voiceGoesOut) return { title: t('sos.noMicrophone'), hint: t(sosUnheard(voiceWay)) };
       if (isAlone) return { title: t('ptt.nobodyElse'), hint: t('sos.aloneHint'), inShort: t('sos.alone') };
       // Some services let only one of them through.
       return isAnotherOn

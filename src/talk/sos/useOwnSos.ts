@@ -11,7 +11,6 @@ export function useOwnSos() {
   const sos = useValue(channel.ownSos);
   // By names, since another device of their own is nobody else.
   const isAnotherOn = namesOfCallers(useValue(channel.sosCalls).map(callerOf)).length > 1;
-  const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
   // Whoever comes back to its channel can tell them there, and is on the air again.
   const channelLink = useValue(channel.channelLink);
@@ -22,6 +21,6 @@ export function useOwnSos() {
     isAlone,
     leavesItsAlert,
     endsWithThePage,
-    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn, isAlone, isOnTheAir }),
+    words: sosInWords(sos, { channelLink, voiceWay, isAnotherOn, isAlone, isOnTheAir }),
   };
 }
