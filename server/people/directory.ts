@@ -8,6 +8,7 @@ import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { showsPictureTo } from '../profile/profile.ts';
 import { Refusal } from '../Refusal.ts';
+import { priorityOf } from '../voice/floor.ts';
 
 const usualPage = 50;
 const largestPage = 200;
@@ -90,7 +91,7 @@ function entryOf({ organisation, signaling }: PracticeServer, asker: Person, oth
     online: signaling.connectionsOf(other).length > 0,
     has_avatar: showsPictureTo(organisation, asker, other),
     rank,
-    speaking_rank: rank,
+    speaking_rank: priorityOf(other),
     team: team?.name ?? null,
     team_rank: team?.rank ?? null,
     accepts_whisper: profile.acceptsWhisper,

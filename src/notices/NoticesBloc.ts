@@ -144,10 +144,13 @@ export class NoticesBloc {
   }
 
   markRead(id: string): Promise<void> {
+    void SystemNotices.instance.clearNotice((one) => bareNoticeId(one) === bareNoticeId(id));
     return this.change(() => this.local.markAsRead(id));
   }
 
   markAllRead(): Promise<void> {
+    // What is no announcement has no such id.
+    void SystemNotices.instance.clearNotice(Boolean);
     return this.change(() => this.local.markAllAsRead());
   }
 

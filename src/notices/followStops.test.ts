@@ -1,12 +1,40 @@
+import axios from 'axios';
 import { expect, it, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
 import { TtsService } from '../speech/TtsService.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
+import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
 import { followStops } from './followStops.ts';
+import { NoticesBloc } from './NoticesBloc.ts';
+
+it('takes the notification of an announcement away once it was read, and no other', async () => {
+  const { visit, store } = await AccountInTest.start();
+  const database = new LocalStore(memoryDatabase);
+  getIt.lazySingleton(LocalStore, () => database);
+  getIt.lazySingleton(UpdateClient, () => new UpdateClient(axios.create(), store));
+  const shade = shadeInTest();
+  const show = (kind: 'broadcast' | 'message', noticeId: string) =>
+    SystemNotices.instance.show(
+      AppAlert.of({ kind, title: `${kind} ${noticeId}`, wakeId: noticeId, noticeId }),
+    );
+  for (const id of ['71', 'notice-72', '73']) await show('broadcast', id);
+  await show('message', '');
+  const shown = async () => {
+    await SystemNotices.instance.sent('');
+    return [...shade.values()].map(({ title }) => title);
+  };
+  const notices = NoticesBloc.of(visit);
+  await notices.markRead('notice-71');
+  expect(await shown()).toEqual(['broadcast notice-72', 'broadcast 73', 'message ']);
+  await notices.markAllRead();
+  expect(await shown()).toEqual(['message ']);
+});
 
 it('withdraws the notification of a notice that was stopped, and has it read aloud no more', async () => {
   const { visit, store } = await AccountInTest.start();

@@ -24,24 +24,30 @@ const kinds = [
 
 interface ReportComposerSheetProps {
   presetKind: ReportKind;
+  /** Outlasts the sheet. */
+  draft: { title: string; body: string };
   /** False when the report did not go: then what was written stays for another try. */
   send: (report: WrittenReport) => Promise<boolean>;
   close: () => void;
 }
 
-export function ReportComposerSheet({ presetKind, send, close }: ReportComposerSheetProps) {
+export function ReportComposerSheet({ presetKind, draft, send, close }: ReportComposerSheetProps) {
   const [kind, setKind] = useState(presetKind);
-  const [title, setTitle] = useState('');
-  const [body, setBody] = useState('');
+  const [title, setTitle] = useState(draft.title);
+  const [body, setBody] = useState(draft.body);
   const [picture, setPicture] = useState<File | null>(null);
   const [isSending, setIsSending] = useState(false);
   const isBlank = !title.trim() && !body.trim();
 
+  const keep = (written: Partial<typeof draft>) => void Object.assign(draft, written);
+
   async function submit() {
     setIsSending(true);
     const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
-    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) close();
-    else setIsSending(false);
+    keep({ title: '', body: '' });
+    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) return close();
+    keep({ title, body });
+    setIsSending(false);
   }
 
   return (
@@ -69,7 +75,10 @@ export function ReportComposerSheet({ presetKind, send, close }: ReportComposerS
           hint={t('reports.form.summaryHint')}
           enterKeyHint="next"
           value={title}
-          onValueChange={setTitle}
+          onValueChange={(words) => {
+            setTitle(words);
+            keep({ title: words });
+          }}
           disabled={isSending}
         />
         <TextField
@@ -78,7 +87,10 @@ export function ReportComposerSheet({ presetKind, send, close }: ReportComposerS
           hint={t('reports.form.whatHint')}
           lines={4}
           value={body}
-          onValueChange={setBody}
+          onValueChange={(words) => {
+            setBody(words);
+            keep({ body: words });
+          }}
           disabled={isSending}
         />
         <PictureRow picture={picture} onChange={setPicture} disabled={isSending} />

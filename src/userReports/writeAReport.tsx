@@ -1,4 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { perVisit } from '../account/visit/perVisit.ts';
 import { sayIfCutOff } from '../account/visit/sayIfCutOff.ts';
 import { wordsInDoubt } from '../messages/Doubt.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
@@ -8,6 +9,8 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService, type ReportKind, type WrittenReport } from './CustomerReportService.ts';
 
 const dedupeKey = 'report-sent';
+/** What was not sent yet: a touch beside the form closes it. */
+const draftOf = perVisit(() => ({ title: '', body: '' }));
 
 /** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
@@ -28,8 +31,11 @@ export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
 
   await openWhenLoaded(import('./ReportComposerSheet.tsx'), async ({ ReportComposerSheet }) => {
     if (visit?.isOver) return;
-    await showAdaptiveModal((close) => <ReportComposerSheet presetKind={kind} send={send} close={close} />, {
-      maxWidth: 520,
-    });
+    await showAdaptiveModal(
+      (close) => <ReportComposerSheet presetKind={kind} draft={draftOf(visit)} send={send} close={close} />,
+      {
+        maxWidth: 520,
+      },
+    );
   });
 }

@@ -86,6 +86,14 @@ it.each(ways)(
   },
 );
 
+it('lets the phone ring for whoever says in a call for help what is wrong, and takes them nowhere', () => {
+  voicesUnderWay.next([7]);
+  air.hold('recording', 'microphoneOpen');
+  expect((['call', 'invitation', 'wayBack'] as const).map(turnOf)).toEqual(['now', 'later', 'later']);
+  air.hold('recording', null);
+  voicesUnderWay.next([]);
+});
+
 it('has a newcomer wait for the weightiest of what is under way, and for a countdown without a page', () => {
   void showDialog(() => null, { opensByItself: true });
   expect(turnOf('dueNotice')).toBe('now');

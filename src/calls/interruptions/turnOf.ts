@@ -60,7 +60,7 @@ export const rules = {
   invitation: {
     sos: 'later',
     failedSos: 'later',
-    voiceForHelp: 'now',
+    voiceForHelp: 'later',
     // Its page would hide who needs help, and where.
     anybodysSos: 'beside',
     speaking: 'later',
@@ -100,7 +100,7 @@ export const rules = {
   wayBack: {
     sos: 'later',
     failedSos: 'now',
-    voiceForHelp: 'now',
+    voiceForHelp: 'later',
     anybodysSos: 'later',
     speaking: 'later',
     ringing: 'later',

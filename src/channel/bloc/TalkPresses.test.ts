@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
@@ -291,11 +292,43 @@ it('says a refusal aloud, once, to somebody who may not be looking', async () =>
   expect(spoken.slice(1)).toEqual(['You do not have permission to talk right now.']);
 });
 
-it('says it too where a press finds out that the channel is not back', async () => {
+it('says that the channel is not back, whether a press finds that out or it was known before', async () => {
   const { presses, spoken } = await onTheChannel();
   presses.toggle('service');
   presses.floorChanged(floor({ status: 'reconnecting' }));
-  expect(spoken).toEqual(['You do not have permission to talk right now.']);
+  expect(spoken).toEqual(['Reconnecting...']);
+  presses.toggle('service');
+  expect(spoken).toEqual(['Reconnecting...', 'Reconnecting...']);
+});
+
+it.each<[string, (presses: TalkPresses) => void, object, string[]]>([
+  ['by a headset', (presses) => presses.toggle('service'), {}, ['Nobody else is here']],
+  [
+    'by a key in their pocket',
+    (presses) => presses.start('hardware'),
+    { away: true },
+    ['Nobody else is here'],
+  ],
+  ['by a key, and sees the screen', (presses) => presses.start('hardware'), {}, []],
+  [
+    'by a headset, to somebody who left at its end',
+    (presses) => presses.toggle('service'),
+    { before: false },
+    [],
+  ],
+  ['by a headset, until somebody came', (presses) => presses.toggle('service'), { after: false }, []],
+])('tells whoever talked %s whether nobody was there', async (_how, begin, now, said) => {
+  const { before = true, after = true, away = false } = now as Record<string, boolean>;
+  const { session, presses, spoken } = await onTheChannel();
+  onTestFinished(() => appLifecycle.next('resumed'));
+  if (away) appLifecycle.next('paused');
+  session.isAlone.next(before);
+  begin(presses);
+  presses.floorChanged(mine('granted'));
+  session.isAlone.next(after);
+  presses.stop('service');
+  await soon();
+  expect(spoken).toEqual(said);
 });
 
 describe('the sound of a press', () => {

@@ -13,6 +13,7 @@ import {
   timer,
 } from 'rxjs';
 import { ago } from '../../host/ago.ts';
+import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
@@ -38,6 +39,8 @@ interface Press {
   /** `over`: refused or lost, while the button may still be down. */
   readonly talk: 'asked' | 'granted' | 'over';
   readonly since: number;
+  /** No other device was on the channel. */
+  readonly isAlone: boolean;
 }
 
 /** How a press ends. */
@@ -128,7 +131,8 @@ export class TalkPresses {
     }
     this.end();
     this.forgetTheLast();
-    this.become({ on, isToggled, talk: 'asked', since: performance.now() });
+    const isAlone = this.session.isAlone.value;
+    this.become({ on, isToggled, talk: 'asked', since: performance.now(), isAlone });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
@@ -145,12 +149,16 @@ export class TalkPresses {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return false;
     }
-    const { on, talk, since } = this.press;
+    const { on, talk, since, isAlone } = this.press;
     const isUnheard = isLetGo && talk === 'asked' && performance.now() - since > aWordTakes;
+    // A colleague who has left by now has heard them.
+    const isToNobody = isLetGo && talk === 'granted' && isAlone && this.session.isAlone.value;
     if (local_active) {
       this.howItEnded = isUnheard ? 'ptt.notHeard' : endOf(this.press, this.floor.value);
       this.talkEnded(this.press, byItself ? this.howItEnded : null);
       if (isUnheard && on !== 'screen') void this.say(this.howItEnded);
+      // The screen says so during the talk.
+      if (isToNobody && (on === 'headset' || !somebodyLooks())) void this.say('ptt.nobodyElse');
     }
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
@@ -210,11 +218,11 @@ export class TalkPresses {
 
   /** Nothing is said of a channel to somebody who is on none. */
   private refuse(source: PttInputSource, room: string): void {
-    this.howItEnded = 'ptt.mayNotTalkNow';
+    this.howItEnded = whyNotYet(this.floor.value);
     // Where the obstacle is new, the button may show a press already: this ends it.
     if (source === 'ui') this.over.next({});
     else if (room && isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
-    else if (room) void sayOutLoud('ptt.mayNotTalkNow');
+    else if (room) void sayOutLoud(this.howItEnded);
   }
 
   private forgetTheLast(): void {
@@ -226,7 +234,8 @@ export class TalkPresses {
   private talkEnded({ on }: Press, why: TextKey | null): void {
     void this.playWhenTheHeadsetCanHear('release');
     // During a colleague's SOS nothing is said: of a refusal, the sound alone tells.
-    const isTold = why === 'ptt.mayNotTalkNow' && isSosOnTheAir();
+    const isRefused = why === 'ptt.mayNotTalkNow' || why === 'ptt.reconnecting';
+    const isTold = isRefused && isSosOnTheAir();
     const end = { toldAt: isTold ? Date.now() : null };
     this.endedByItself = why && end;
     if (!why) return;
@@ -292,6 +301,10 @@ function endOf({ talk }: Press, { status }: PttFloorControlState): TextKey {
   return status === 'requesting' || status === 'timeout' ? 'ptt.notHeard' : 'ptt.mayNotTalkNow';
 }
 
+/** Nobody has taken the right to talk from somebody who is only off the line. */
+const whyNotYet = ({ status }: PttFloorControlState): TextKey =>
+  status === 'reconnecting' ? 'ptt.reconnecting' : 'ptt.mayNotTalkNow';
+
 /** What somebody who isn't looking has to hear of a press that comes to nothing. */
 function refusalOf(
   floor: PttFloorControlState,
@@ -302,7 +315,7 @@ function refusalOf(
   const unheard = whyGivenUp.get(floor.reasonCode);
   if (unheard) return talk === 'over' ? null : unheard;
   // The channel was not back yet, though its floor looked free.
-  if (status === 'reconnecting') return talk === 'asked' ? 'ptt.mayNotTalkNow' : null;
+  if (status === 'reconnecting') return talk === 'asked' ? whyNotYet(floor) : null;
   if (!local || (status !== 'denied' && status !== 'busy') || status === before.status) return null;
   const isOutranked = PttFloorControlState.outrankedBecause(floor) !== 'neither';
   return isOutranked ? 'ptt.mayNotTalkHigherRank' : 'ptt.mayNotTalkNow';

@@ -6,7 +6,9 @@ import { PeopleClusters, partedAtZoom, type Spot } from './PeopleClusters.ts';
 
 export const clusterAnimationMs = 500;
 /** Top, right, bottom and left: the outermost pins and their names must not end under the chips or the dock, or off the map. */
-const clearOfTheControls = [90, 88, 130, 88] as const;
+const clearOfTheControls = () => [90, 88, globalThis.innerHeight < lowWindow ? 130 : 170, 88] as const;
+/** On a phone held sideways, a bunch would not open any more with so much kept clear. */
+const lowWindow = 400;
 const fanRadius = 48;
 /** How much is drawn beyond each edge, as a share of the view: a short drag then draws nothing anew. */
 const margin = 0.2;
@@ -53,7 +55,7 @@ export class PinsInView {
     this.fanned = new Set(PeopleClusters.cannotBeParted(cluster.people) ? ids : []);
     const how = { maxZoom: partedAtZoom, durationMs: clusterAnimationMs };
     // A watch has no room to spare.
-    if (!this.camera.fit(spots, { ...how, padding: clearOfTheControls })) this.camera.fit(spots, how);
+    if (!this.camera.fit(spots, { ...how, padding: clearOfTheControls() })) this.camera.fit(spots, how);
   }
 
   /** A zoom that was flown to can end a hair short of its whole number. */

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { CameraInTest } from '../CameraInTest.fixture.ts';
 import { MapPoint } from '../MapPoint.ts';
 import { PinsInView } from './PinsInView.ts';
@@ -44,6 +44,20 @@ it('clusters within 44 pixels, and draws anew only what a move brings into view'
   expect(pins.spots.value.find(({ key }) => key === 'pin-2')?.cameFrom?.longitude).toBeCloseTo(0.95);
   camera.move({ latitude: 0, longitude: 100 - 360 });
   expect(pins.spots.value.map(({ key }) => key)).toEqual(['pin-4']);
+});
+
+it('keeps what a bunch opens into clear of the talk button, but in a low window', () => {
+  const { camera, pins } = pinsAt(0, 1.9);
+  const fit = vi.spyOn(camera, 'fit');
+  for (const innerHeight of [844, 360]) {
+    vi.stubGlobal('innerHeight', innerHeight);
+    pins.openUp(pins.spots.value[0] ?? expect.fail());
+  }
+  vi.unstubAllGlobals();
+  expect(fit.mock.calls.map(([, how]) => how?.padding)).toEqual([
+    [90, 88, 170, 88],
+    [90, 88, 130, 88],
+  ]);
 });
 
 it('fans out those whom no zoom parts, for as long as they stand together and the camera stays near', () => {
