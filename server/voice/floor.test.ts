@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { AppInTest } from '../account/AppInTest.fixture.ts';
 import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 import { MemberInTest } from './MemberInTest.fixture.ts';
@@ -6,11 +7,14 @@ import { MemberInTest } from './MemberInTest.fixture.ts';
 let server: PracticeServer;
 let amara: MemberInTest;
 let jonas: MemberInTest;
+let mei: AppInTest;
 
 beforeAll(async () => {
   server = await PracticeServer.start({ port: 0 });
   amara = await MemberInTest.join(server, 'amara');
   jonas = await MemberInTest.join(server, 'jonas');
+  mei = new AppInTest(server);
+  await mei.signIn('mei');
 });
 afterAll(() => server.stop());
 afterEach(async () => {
@@ -51,6 +55,12 @@ describe('a press while somebody speaks', () => {
     const answer = await press(jonas);
     expect(answer).toMatchObject(expected);
     expect(answer.because).toBe('because' in expected ? expected.because : undefined);
+    // Who "speaks first" in the directory is who may cut in here.
+    const directory: { handle: string; speaking_rank: number }[] = (await mei.ask('/members', {})).data
+      .branch;
+    const speaksAt = (handle: string) =>
+      directory.find((one) => one.handle === handle)?.speaking_rank ?? expect.fail();
+    expect(speaksAt('jonas') > speaksAt('amara')).toBe(answer.status === 'granted');
     if (answer.status === 'busy') {
       const holder_priority = (speaker.team?.rank ?? 0) * 100 + speaker.rank;
       expect(answer).toMatchObject({ socket_id: amara.id, speaker_name: 'amara', holder_priority });
