@@ -36,8 +36,8 @@ export function sayOutLoud(key: TextKey, how: Pick<SpokenCue, 'mayWait' | 'until
 export const sayWhoCalls = (name: string): Promise<boolean> => say(t('call.beside', { name }));
 
 /** Only into somebody's ears: a loudspeaker would say it to the channel too. */
-export const sayOverTheMicrophone = (key: TextKey): Promise<boolean> =>
-  say(t(key), { isOverTheMicrophone: true });
+export const sayOverTheMicrophone = (key: TextKey, how: Pick<SpokenCue, 'until'> = {}): Promise<boolean> =>
+  say(t(key), { isOverTheMicrophone: true, ...how });
 
 /** What stands on the screen in the same words. It is still true once others have finished speaking. Never fails. */
 export async function sayToWhoeverDoesNotLook(

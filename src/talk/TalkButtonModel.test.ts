@@ -13,6 +13,7 @@ import { Participant } from '../channel/records/Participant.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import '../channel/session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
@@ -50,6 +51,7 @@ const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
   sosCalls: new BehaviorSubject<readonly SosModel[]>([]),
   callersCutOff: [] as readonly SosModel[],
+  ownSos: new BehaviorSubject(OwnSos.none),
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
   isAlone: new BehaviorSubject(false),
   pressedElsewhere: new BehaviorSubject(false),
@@ -492,15 +494,18 @@ it('names whoever calls for help on a floor that is free, where others may speak
   expect(model.button.value.blockedMessage).toBeNull();
   tuning.state.next(tuned('onTheChannel'));
   // Some refuse a press without a reason, and others name one of their own.
-  for (const [ok, says] of [
-    [{ ok: false }, 'Ada needs help. Keep the channel clear.'],
-    [{ ok: false, error: 'no_session' }, null],
+  for (const [ok, says, ownSos] of [
+    [{ ok: false }, 'Ada needs help. Keep the channel clear.', 'none'],
+    [{ ok: false, error: 'no_session' }, null, 'none'],
+    [{ ok: false }, null, 'notHeard'],
   ] as const) {
+    session.ownSos.next({ kind: ownSos });
     session.floor.next(
       PttFloorControlState.fromPressAck(ok, { name: 'Kim', requestId: '1', room: 'harbour' }),
     );
     expect(model.button.value.blockedMessage).toBe(says);
   }
+  session.ownSos.next(OwnSos.none);
   session.floor.next(PttFloorControlState.idle);
   session.sosCalls.next([]);
   expect(model.floor.value.line).toBe('Nobody is speaking.');

@@ -5,6 +5,7 @@ import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { mayTalkHere } from '../channel/list/mayTalkHere.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { callerOf, namesOfCallers } from '../messages/callerOf.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
@@ -26,6 +27,7 @@ export interface TalkButtonModelServices {
     | 'changes'
     | 'floor'
     | 'sosCalls'
+    | 'ownSos'
     | 'callersCutOff'
     | 'voiceWay'
     | 'isAlone'
@@ -137,6 +139,7 @@ export class TalkButtonModel {
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
+      isInDistress: OwnSos.isOn(session.ownSos.value),
       callersCutOff: namesOfCallers(session.callersCutOff.map(callerOf)),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.keepsFrom('talk'),

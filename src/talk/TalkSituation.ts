@@ -17,6 +17,8 @@ export interface TalkSituation {
   readonly isConnecting: boolean;
   /** In words, while somebody calls for help. */
   readonly callForHelp: string | null;
+  /** They call for help themselves. */
+  readonly isInDistress: boolean;
   /** The names of those who call for help and can't be heard now, since their line has broken. */
   readonly callersCutOff: readonly string[];
   /** They have the right to, on this channel. */
@@ -77,10 +79,10 @@ export const TalkSituation = {
 };
 
 /** Read by whoever presses during a colleague's SOS, where the service lets nobody answer. */
-function askForQuiet({ isJoined, whyNot, floor, callForHelp }: TalkSituation): string | null {
+function askForQuiet({ isJoined, whyNot, floor, callForHelp, isInDistress }: TalkSituation): string | null {
   const isForTheSos = !floor.local && PttFloorControlState.isForAnSos(floor);
   const isLeftUnsaid = callForHelp !== null && PttFloorControlState.isAPlainNo(floor);
-  if (!isJoined || whyNot || (!isForTheSos && !isLeftUnsaid)) return null;
+  if (!isJoined || whyNot || isInDistress || (!isForTheSos && !isLeftUnsaid)) return null;
   return NoticeWords.join(callForHelp ?? '', t('ptt.keepTheChannelClear'));
 }
 

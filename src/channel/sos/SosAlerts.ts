@@ -167,8 +167,7 @@ export class SosAlerts extends StayPart {
     const next = ownFloor ?? (isTheirs ? floor : afterwards);
     this.stay.floor.emitFloorState(next);
     // The alert may have ended their talk, and some services tell nobody.
-    if (next === floor.beneath && PttFloorControlState.isTaken(next))
-      void this.stay.sync.syncChannelState('periodic');
+    if (next === floor.beneath && PttFloorControlState.isTaken(next)) void this.stay.sync.syncChannelState();
   }
 
   /** Back on the channel. An end that was told during the break may never be told again. */

@@ -392,6 +392,17 @@ describe('without a microphone', () => {
     expect([floors.at(-1), events.voiceWay.value, isHeard()]).toEqual(['my granted', 'open', true]);
   });
 
+  it('a talk ends when its voice is refused, though something else was in the way already', async () => {
+    const { session, floors, push } = await onTheChannel();
+    const { microphone, media } = session.stay;
+    await push();
+    microphone.works = false;
+    media.tellTheWay();
+    expect(floors.at(-1)).toBe('my granted');
+    media.voiceWasTaken(false);
+    expect(floors.at(-1)).toBe('my denied');
+  });
+
   it('nobody is whispered to', async () => {
     const { service, session, events, unplug } = await unplugged();
     unplug();

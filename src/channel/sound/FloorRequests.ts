@@ -222,7 +222,7 @@ export class FloorRequests extends StayPart {
       this.line.mayHold = this.line.mayHold.slice(Math.max(this.line.mayHold.indexOf(request), 0));
     else if (!timed_out) this.line.mayHold = this.line.mayHold.filter((one) => one !== request);
     // Once they have read what became of it, they read again who speaks.
-    if (!isGranted) stay.add(timer(timeToRead).subscribe(() => void stay.sync.syncChannelState('periodic')));
+    if (!isGranted) stay.add(timer(timeToRead).subscribe(() => void stay.sync.syncChannelState()));
 
     const does = generations.whatTheAnswerMayDo(isGranted, request.generation);
     if (does !== 'actOnIt') {

@@ -137,12 +137,11 @@ export class MediaSession extends StayPart {
   /** After anything that may have changed it. A talk or a whisper that nobody can hear ends. */
   tellTheWay(): void {
     const { way, stay } = this;
-    if (way === stay.events.voiceWay.value) return;
     if (this.noVoiceGoesOut) {
       stay.floor.giveUp('voice_not_sent');
       stay.whispers.nobodyHears('ptt.noVoice');
     }
-    stay.events.voiceWay.next(way);
+    if (way !== stay.events.voiceWay.value) stay.events.voiceWay.next(way);
   }
 
   resetMediaSession(): void {

@@ -34,6 +34,7 @@ const quiet: TalkSituation = {
   voiceWay: 'open',
   isAlone: false,
   callForHelp: null,
+  isInDistress: false,
   callersCutOff: [],
   speakersLink: 'good',
   isPressedElsewhere: false,

@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, from, Subject } from 'rxjs';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -123,11 +123,18 @@ it('tells whoever waited with a headset whether they can speak, and when that ch
   becomes('live');
   await vi.advanceTimersByTimeAsync(1_900);
   expect(heard()).toEqual([]);
-  for (const way of ['noMicrophone', 'opening', 'open', 'refused'] as const) {
+  const takenBack: string[] = [];
+  said.mockImplementation(async (key, { until } = {}) => {
+    from(until ?? []).subscribe(() => takenBack.push(key));
+    return true;
+  });
+  for (const way of ['noMicrophone', 'refused', 'blocked', 'opening', 'open', 'refused'] as const) {
     voiceWay.next(way);
     await vi.advanceTimersByTimeAsync(1_900);
   }
-  expect(heard()).toEqual(['sos.noMicrophoneHint', 'sos.confirmedAloud']);
+  expect(heard()).toEqual(['sos.noMicrophoneHint', 'sos.noVoiceHint', 'sos.confirmedAloud']);
+  // Else the last one would wait behind them, and be forgotten.
+  expect(takenBack.slice(0, 2)).toEqual(['sos.noMicrophoneHint', 'sos.noVoiceHint']);
 });
 
 it('says that an SOS was taken back, until the next one counts down', () => {

@@ -1,4 +1,5 @@
 import {
+  distinctUntilChanged,
   EMPTY,
   filter,
   first,
@@ -95,11 +96,15 @@ async function sayWhenToSpeak(): Promise<void> {
     .pipe(
       switchMap((way) => timer(isSettled(way) ? 0 : opensWithin).pipe(map(() => way))),
       takeWhile((way) => way !== 'open', true),
+      map((way) => (way === 'open' ? null : sosUnheard(way))),
+      distinctUntilChanged(),
       takeUntil(ownSos.pipe(filter(({ kind }) => kind !== 'live'))),
     )
-    .subscribe((way) => {
+    .subscribe((whyUnheard) => {
       const heardBy = isAlone.value ? 'sos.alone' : 'sos.confirmedAloud';
-      void sayOverTheMicrophone(way === 'open' ? heardBy : sosUnheard(way));
+      // Else "Speak now" waits behind a sentence that is no longer true, and is not said any more.
+      const until = voiceWay.pipe(filter((now) => (now === 'open') === (whyUnheard !== null)));
+      void sayOverTheMicrophone(whyUnheard ?? heardBy, { until });
     });
 }
 
