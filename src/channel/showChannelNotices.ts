@@ -16,11 +16,11 @@ export function showChannelNotices(
       if (link.value !== 'reconnecting') {
         // A refusal has a card of its own: on that of the connection it would only count as one more.
         const dedupeKey = aboutConnection ? 'connection-quality' : undefined;
-        AppNotifications.instance.warning(text, { dedupeKey, whenLocked: true });
+        AppNotifications.instance.warning(text, { dedupeKey, whenLocked: true, waitsForThem: false });
       }
     } else if (quality === 'online' && link.value === 'onTheChannel') {
       // On the way to a channel, the screen that leads there tells what went wrong.
-      AppNotifications.instance.warning(text, { whenLocked: true });
+      AppNotifications.instance.warning(text, { whenLocked: true, waitsForThem: false });
     }
   });
 }

@@ -1,11 +1,14 @@
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 import { chat } from './start.ts';
+
+afterEach(() => vi.restoreAllMocks());
 
 function shareFrom(visit: AccountVisit): void {
   const places = LivePlaceKeeper.of(visit);
@@ -32,6 +35,27 @@ it('tells whoever shares where they are what came of it, also when their account
   share();
   await endTheLivePlaces();
   expect(said()).toEqual(['info']);
+});
+
+it('tells the next one on a shared phone nothing of it hours later', async () => {
+  vi.useFakeTimers();
+  const toasts = AppNotifications.instance;
+  const leaves = toasts.hostIsPresent();
+  onTestFinished(() => {
+    leaves();
+    appLifecycle.next('resumed');
+    vi.useRealTimers();
+  });
+  const account = await AccountInTest.start();
+  shareFrom(account.visit);
+  account.answer = () => noNetwork;
+  appLifecycle.next('hidden');
+  await endTheLivePlaces();
+  toasts.clear();
+  await account.switchTo('ben');
+  await vi.advanceTimersByTimeAsync(2 * 3_600_000);
+  appLifecycle.next('resumed');
+  expect(toasts.showing.value).toEqual([]);
 });
 
 it('ends those without a name, too, and all of whoever was signing out when the page was killed', async () => {

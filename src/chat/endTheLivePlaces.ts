@@ -8,7 +8,7 @@ export async function endTheLivePlaces(): Promise<void> {
   const keeper = LivePlaceKeeper.of(AccountVisit.current.value);
   if (!keeper.isSharing) return;
   const { kind } = await keeper.end();
-  const toast = { outlastsTheAccount: true };
+  const toast = { outlastsTheAccount: true, waitsForThem: false };
   if (kind === 'ok') AppNotifications.instance.info(t('chat.livePlacesEnded'), toast);
   // Also when the account has gone before there was an answer.
   else AppNotifications.instance.warning(t('chat.livePlacesMayGoOn'), toast);

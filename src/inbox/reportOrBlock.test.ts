@@ -1,11 +1,25 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
-import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { reportOrBlock } from './reportOrBlock.ts';
 
 const jonas = { userId: 12, displayName: 'Jonas', canBlock: true, blockRefusedBecause: 'neither' } as const;
+
+it('names each colleague who could not be blocked, since that may be read hours later', async () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  const account = await AccountInTest.start();
+  account.answer = () => noNetwork;
+  for (const person of [jonas, { ...jonas, userId: 3, displayName: 'Mei' }, jonas])
+    await reportOrBlock(person, { action: 'block', reason: '', note: '' });
+  expect(toasts.showing.value.map(({ title, repeatCount }) => [title, repeatCount.value])).toEqual([
+    ['Jonas', 2],
+    ['Mei', 1],
+  ]);
+  toasts.clear();
+});
 
 it('lets nobody who is reported and blocked go on following while the report is on its way', async () => {
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});

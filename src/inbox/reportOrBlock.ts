@@ -6,7 +6,7 @@ import type { PeerCard } from '../messages/PeerCard.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService } from '../userReports/CustomerReportService.ts';
-import { whyNotBlocked } from './profile/whyNotBlocked.ts';
+import { sayNotBlocked } from './profile/sayNotBlocked.ts';
 
 export type ChatSafetyAction = 'report' | 'blockAndReport' | 'block';
 
@@ -28,9 +28,10 @@ export function reportOrBlock(person: PersonInQuestion, chosen: Chosen): Promise
 
 async function carryOut(
   visit: AccountVisit | null,
-  { userId, displayName }: PersonInQuestion,
+  person: PersonInQuestion,
   { action, reason, note }: Chosen,
 ): Promise<boolean> {
+  const { userId, displayName } = person;
   const toasts = AppNotifications.instance;
   const blocked = BlockedUsers.of(visit);
   // Whoever is followed live can't wait for a report that takes long or fails.
@@ -52,6 +53,6 @@ async function carryOut(
   const result = await blocked.block(userId);
   if (result.kind === 'ok') {
     if (action === 'block') toasts.success(`${displayName} is blocked. No one is told.`);
-  } else if (!visit?.isOver) toasts.error(whyNotBlocked(result));
+  } else if (!visit?.isOver) sayNotBlocked(person, result);
   return true;
 }

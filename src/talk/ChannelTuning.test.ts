@@ -340,6 +340,9 @@ it('gives up after twelve seconds', async () => {
   await settle(1);
   expect([shown(), session.log]).toEqual(['Harbour, notOnAChannel', ['leave']]);
   expect(told()).toEqual(['You did not join the channel. Please try again.']);
+  session.answersJoins = true;
+  await joinHarbour();
+  expect(told()).toEqual([]);
 });
 
 it('moves to another channel, if the person wants to leave theirs', async () => {

@@ -102,9 +102,9 @@ export function alertOfSosOnTheChannel(
 
 function sayThatTheyMayNeedHelp(caller: Caller): void {
   AppNotifications.instance.warning(t('sos.goneInABreak', { name: caller.name || t('ptt.someone') }), {
-    duration: 20_000,
+    priority: 'urgent',
+    duration: 15_000,
     whenLocked: true,
-    waitsForThem: true,
     dedupeKey: goneCardOf(caller),
   });
 }

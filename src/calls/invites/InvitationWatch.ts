@@ -226,7 +226,6 @@ export class InvitationWatch {
       from: `${ChannelInvite.whoAsks(invite)}`,
       duration: isOneOfMany ? 15_000 : 6_000,
       priority: isOneOfMany ? 'passing' : 'normal',
-      waitsForThem: true,
       news: {
         isKnown: () => false,
         wasSeen: () => {

@@ -9,6 +9,7 @@ export function anSosKeepsThemHere(): boolean {
   AppNotifications.instance.warning('Your SOS is on. End it before you join another channel.', {
     dedupeKey: 'invite-during-sos',
     whenLocked: true,
+    waitsForThem: false,
   });
   return true;
 }

@@ -29,6 +29,7 @@ export async function askOntoTheChannel({ id, name }: { id: number; name: string
       toasts.info(`${name} is not on the list for this channel. A manager has to add them first.`, {
         icon: Lock,
         dedupeKey: `invite-not-allowed-${id}`,
+        waitsForThem: true,
       });
       break;
     case 'notYours':

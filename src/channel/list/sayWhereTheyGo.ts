@@ -9,7 +9,7 @@ const isOver = new Subject<void>();
 /** The person was not asked, so they hear of it wherever they look. True once it was said aloud to its end. */
 export function sayWhereTheyGo(words: string): Promise<boolean> {
   takeBackWhereTheyGo();
-  AppNotifications.instance.warning(words, { dedupeKey, whenLocked: true, waitsForThem: true });
+  AppNotifications.instance.warning(words, { dedupeKey, whenLocked: true });
   return sayToWhoeverDoesNotLook(words, { until: isOver });
 }
 

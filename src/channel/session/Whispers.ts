@@ -59,7 +59,7 @@ export class Whispers extends StayPart {
   nobodyHears(why: 'ptt.noMicrophone' | 'ptt.noVoice'): void {
     if (!this.own) return;
     this.endPttWhispering();
-    AppNotifications.instance.error(t(why));
+    AppNotifications.instance.error(t(why), { waitsForThem: false });
   }
 
   /** And with it every whisper. The other one hears everybody again, who may not have lost theirs. */
@@ -194,7 +194,7 @@ export class Whispers extends StayPart {
 
   /** Whoever holds the button reads it, however the connection is. */
   private sayThatNobodyHears(): void {
-    AppNotifications.instance.warning(t('ptt.whisperRefused'), { whenLocked: true });
+    AppNotifications.instance.warning(t('ptt.whisperRefused'), { whenLocked: true, waitsForThem: false });
   }
 
   private tellTheEnd(): void {

@@ -403,7 +403,8 @@ export class OwnSosCall extends SessionPart {
     if (!request || sos.kind === 'counting') return;
     // The others keep the alert until the connection is back.
     if (OwnSos.isOn(sos) && !this.ends.canTell(request)) {
-      AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
+      const words = t('sos.endedWithoutConnection');
+      AppNotifications.instance.warning(words, { whenLocked: true, waitsForThem: false });
     }
     await this.letGoOf(request);
   }

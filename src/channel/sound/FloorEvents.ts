@@ -69,7 +69,7 @@ export class FloorEvents extends StayPart {
     const { holderSocketId, name } = isToldAlready ? before : taken;
     const who = this.session.hooks.nameOver(holderSocketId, name ?? '');
     const words = who ? t('ptt.floorTaken', { name: who }) : t('ptt.floorTakenBySomebody');
-    AppNotifications.instance.warning(words, { whenLocked: true });
+    AppNotifications.instance.warning(words, { whenLocked: true, waitsForThem: false });
   }
 
   /** This person's rank is another one. */

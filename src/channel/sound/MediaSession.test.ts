@@ -75,7 +75,9 @@ describe('a way that breaks', () => {
       if (session.stay.state.sendTransport) becomes(session.stay.state.sendTransport, 'failed');
       await pass(0.1);
       expect(events.whisperingTo.value).toBeNull();
-      expect(error.mock.calls).toEqual(Array(times).fill(['Your voice does not go out.']));
+      expect(error.mock.calls.map(([words]) => words)).toEqual(
+        Array(times).fill('Your voice does not go out.'),
+      );
       await pass(8);
     }
   });

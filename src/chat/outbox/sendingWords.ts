@@ -51,6 +51,7 @@ export const sendingToasts = {
   waitsInThisPageOnly: () =>
     toasts.warning('There is no room to store this. Leave the app open until it is sent.', {
       dedupeKey: 'chat-waiting-for-a-line',
+      waitsForThem: false,
     }),
 
   draftNotStored: () =>

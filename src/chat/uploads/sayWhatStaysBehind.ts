@@ -6,5 +6,6 @@ export function sayWhatStaysBehind(): void {
   AppNotifications.instance.warning(t('chat.notAllSent'), {
     dedupeKey: 'chat-stays-behind',
     outlastsTheAccount: true,
+    waitsForThem: false,
   });
 }

@@ -104,7 +104,7 @@ export class VoiceHold {
   private tellThatItStopped(): void {
     this.cancel();
     const words = 'The recording stopped. That voice message was not sent.';
-    AppNotifications.instance.warning(words, { outlastsTheAccount: true });
+    AppNotifications.instance.warning(words, { outlastsTheAccount: true, waitsForThem: false });
   }
 
   private end(): void {

@@ -8,7 +8,7 @@ import { type PeerCard, rememberStanding } from '../../messages/PeerCard.ts';
 import { PeerProfileCache } from '../../people/PeerProfileCache.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { whyNotBlocked } from './whyNotBlocked.ts';
+import { sayNotBlocked } from './sayNotBlocked.ts';
 
 export interface PublicProfileState {
   /** Null while it loads, and when none could be had. */
@@ -54,11 +54,10 @@ export class PublicProfile {
     this.set({ busy: false });
     if (this.visit.isOver) return;
 
-    const toasts = AppNotifications.instance;
     if (result.kind === 'ok') {
       this.show({ ...card, blocked: !card.blocked });
-      toasts.success(t(card.blocked ? 'profile.unblocked' : 'profile.blocked'));
-    } else toasts.error(whyNotBlocked(result), { dedupeKey: `not-blocked-${userId}` });
+      AppNotifications.instance.success(t(card.blocked ? 'profile.unblocked' : 'profile.blocked'));
+    } else sayNotBlocked(card, result);
     await this.load();
   }
 

@@ -73,8 +73,10 @@ function BlockedTile({ visit, person: { userId, displayName: name }, onUnblocked
     const result = await BlockedUsers.of(visit).unblock(userId);
     if (visit.signal.aborted) return;
     setBusy(false);
-    if (result.kind !== 'ok')
-      return AppNotifications.instance.error(notDone(result, t('privacy.unblockFailed')));
+    if (result.kind !== 'ok') {
+      const whom = { title: name, from: `${userId}`, dedupeKey: `not-blocked-${userId}` };
+      return AppNotifications.instance.error(notDone(result, t('privacy.unblockFailed')), whom);
+    }
     onUnblocked();
     AppNotifications.instance.success(t('privacy.unblocked', { name }));
   };

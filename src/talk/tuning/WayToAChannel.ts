@@ -22,6 +22,7 @@ import type { TunedChannel } from './TunedChannel.ts';
 /** An admission that got lost is asked for again before that: see `admissionTakesAtMost`. */
 const joinTakesAtMost = 12_000;
 const rightsTakeAtMost = 5_000;
+const notJoined = 'not-joined';
 
 /** From the moment when somebody sets out for a channel until they are on it, or it has come to nothing. */
 interface Way {
@@ -112,6 +113,7 @@ export class WayToAChannel {
     switch (state.kind) {
       case 'SocketJoinedRoom': {
         if (way?.isPassed) this.take(null);
+        AppNotifications.instance.takeBack(notJoined);
         // The join may have come from a page that lies over the talk screen. A way that is being checked reads its goal
         // from the dial.
         if (!this.isBeingChecked) tuned.showWhereTheyAre();
@@ -206,7 +208,7 @@ export class WayToAChannel {
   /** They choose anew when they like. */
   private giveUp(why: string): void {
     this.end({ isTheirWish: true });
-    AppNotifications.instance.error(why);
+    AppNotifications.instance.error(why, { dedupeKey: notJoined });
     sayToWhoeverDoesNotLook(why);
   }
 }

@@ -194,7 +194,7 @@ describe('messages', () => {
   it('cover no page, however many one person writes, and leave room for those of others', () => {
     for (let each = 0; each < 3; each++) write('Kim', `${each}`);
     write('Mei', 'Where?');
-    toasts.error('No connection', { from: 'Kim' });
+    toasts.error('No connection', { from: 'Kim', waitsForThem: false });
     expect(seen()).toEqual(['Mei: Where?', 'No connection']);
     dismiss('No connection');
     expect(seen()).toEqual(['Mei: Where?', 'Kim: 0']);
@@ -298,6 +298,63 @@ it('waits while nobody can see it, and drops what is old news by then', () => {
   expect(seen()).toEqual(['Fire', 'Rejoin?', 'Offline ×2']);
   dismiss('Fire');
   expect(seen()).toContain('Sent');
+});
+
+describe('what went wrong', () => {
+  /** The phone is in a pocket for two hours, after they have looked at it for that long. */
+  const putAway = (lookedFor = 0) => {
+    vi.advanceTimersByTime(lookedFor);
+    appLifecycle.next('hidden');
+    onTestFinished(() => appLifecycle.next('resumed'));
+  };
+  const lookAgain = () => {
+    vi.advanceTimersByTime(2 * 3_600_000);
+    appLifecycle.next('resumed');
+  };
+
+  it('waits until they look again, unless it was true for the moment only', () => {
+    putAway();
+    toasts.error('Not sent');
+    toasts.warning('Kim took over the channel', { waitsForThem: false });
+    toasts.success('Sent');
+    lookAgain();
+    expect(seen()).toEqual(['Not sent']);
+  });
+
+  it.each([
+    ['comes back when they had no time to read it', 1900, ['Still on', 'Not sent']],
+    ['is not told again hours after they have read it', 2100, ['Still on']],
+  ])('%s', (_what, lookedFor, expected) => {
+    // A short look brings a card up without its being read.
+    putAway();
+    toasts.error('Not sent');
+    toasts.error('Still on', { news: { isKnown: () => false } });
+    lookAgain();
+    putAway(lookedFor);
+    lookAgain();
+    expect(seen()).toEqual(expected);
+  });
+
+  it('is told also where the same was read of something else', () => {
+    toasts.error('Not sent', { dedupeKey: 'picture' });
+    putAway(3000);
+    toasts.error('Not sent', { dedupeKey: 'text' });
+    lookAgain();
+    expect(seen()).toEqual(['Not sent ×2']);
+  });
+
+  it('holds back nothing new once it is old, but for a call that still rings', () => {
+    toasts.showAtMost(1);
+    putAway();
+    for (const message of ['a', 'b']) toasts.error(message);
+    toasts.show('Kim calls', { priority: 'high', news: { isKnown: () => false } });
+    lookAgain();
+    toasts.info('Mei: Where?', { from: 'mei', priority: 'low' });
+    toasts.error('Not saved');
+    const told = [];
+    for (; toasts.showing.value.length > 0; dismiss(`${told.at(-1)}`)) told.push(...seen());
+    expect(told).toEqual(['Kim calls', 'Not saved', 'Mei: Where?', 'a', 'b']);
+  });
 });
 
 it('keeps a card until its news was seen, unless the person hears of it in another way', () => {

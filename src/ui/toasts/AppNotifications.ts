@@ -36,11 +36,17 @@ export interface ToastOptions {
   whenLocked?: string | true | undefined;
   /** How long the card stays, in milliseconds, before its priority lengthens that. */
   duration?: number | undefined;
-  /** It is still news when the person comes back, however late that is. */
+  /**
+   * It is still news when the person comes back, however late that is. So is what went wrong, unless this says that it was
+   * true for the moment only: what could become untrue by then is taken back.
+   */
   waitsForThem?: boolean | undefined;
   /** Such a card waits for them until it is seen, or known. */
   news?: ToastNews | undefined;
-  /** For what a change of account itself brings about: its card is not cleared away with the others. */
+  /**
+   * For what a change of account itself brings about: its card is not cleared away with the others. One that also waits may
+   * be read by the next person on a shared phone.
+   */
   outlastsTheAccount?: boolean | undefined;
   actionLabel?: string | undefined;
   onAction?: (() => void) | undefined;
@@ -74,6 +80,8 @@ const mostWaiting = 20;
 const mostSenders = 100;
 /** A card waits no longer for its turn, and `longestRepeated` in `ToastCard` leaves it time for that. */
 const staleAfter = 30_000;
+/** Whoever had a failure before them for longer has read it, and is not told of it again hours later. */
+const isReadWithin = 2000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
 
@@ -114,6 +122,8 @@ export class AppNotifications {
 
   /** The cards on screen, the oldest first. */
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
+  /** When each of them came up. */
+  private shownAt: ReadonlyMap<ToastData, number> = new Map();
   private waiting: ToastData[] = [];
   /** Whose messages have been on screen, the latest last. */
   private hadTheirTurn: readonly string[] = [];
@@ -129,6 +139,12 @@ export class AppNotifications {
   private nextId = 0;
   /** Those whose cards fade out. One that happens again meanwhile is another toast, and stays. */
   private readonly leaving = new WeakSet<ToastData>();
+
+  constructor() {
+    this.showing.subscribe((showing) => {
+      this.shownAt = new Map(showing.map((toast) => [toast, this.shownAt.get(toast) ?? Date.now()]));
+    });
+  }
 
   show(message: string, options: ToastOptions = {}): void {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
@@ -165,7 +181,7 @@ export class AppNotifications {
       icon: options.icon,
       duration,
       happenedAt: Date.now(),
-      waitsForThem: options.waitsForThem ?? (priority === 'critical' || options.news !== undefined),
+      waitsForThem: options.waitsForThem ?? (options.news !== undefined || rank[priority] >= rank.high),
       news: options.news,
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
@@ -303,15 +319,24 @@ export class AppNotifications {
       .filter((toast) => canBeSeen(toast) && isNews(toast))
       .toSorted((a, b) => this.byRank(a, b))
       .slice(0, this.most.value);
-    this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
+    const back = showing
+      .filter((toast) => !stay.includes(toast))
+      .map((toast) => (this.wasRead(toast) ? { ...toast, waitsForThem: false } : toast));
+    this.waiting = [...back, ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
+  }
+
+  private wasRead(toast: ToastData): boolean {
+    const isAFailure = toast.priority === 'high' && !toast.news;
+    return isAFailure && ago(this.shownAt.get(toast) ?? Date.now()) > isReadWithin;
   }
 
   /** The card stays where it is. What it said of the same event may be true no longer. */
   private repeat(card: ToastData, toast: ToastData): void {
     const { id, key, repeatCount } = card;
     const { happenedAt } = toast;
-    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt };
+    const waitsForThem = card.waitsForThem || toast.waitsForThem;
+    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt, waitsForThem };
     const latest = (other: ToastData) => (other === card ? now : other);
     this.waiting = this.waiting.map(latest);
     this.showing.next(this.showing.value.map(latest));
@@ -360,7 +385,9 @@ export class AppNotifications {
     const inTheirOrder = fresh
       .filter(canBeSeen)
       // A card that made way comes back before what has happened since.
-      .toSorted((a, b) => this.byRank(a, b) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id);
+      .toSorted(
+        (a, b) => this.turnOf(b) - this.turnOf(a) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id,
+      );
     const then = [...showing];
     for (const toast of inTheirOrder) if (this.hasRoomFor(toast, then)) then.push(toast);
     this.waiting = fresh.filter((toast) => !then.includes(toast));
@@ -381,6 +408,12 @@ export class AppNotifications {
     const isOldNews =
       often?.card.message === message && often.card.from === from && ago(often.at) < staleAfter;
     return isOldNews ? -1 : rank[priority];
+  }
+
+  /** What went wrong while they were away holds back nothing new. What has `news` may be a call that still rings. */
+  private turnOf(toast: ToastData): number {
+    const isLongAgo = toast.priority === 'high' && !toast.news && ago(toast.happenedAt) > staleAfter;
+    return isLongAgo ? rank.passing : this.rankOf(toast);
   }
 
   /** Below zero for whoever has had none. */
