@@ -114,10 +114,11 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await sees(page, 'You are sharing where you are');
   await press(page, 'Stop');
   await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
-  const stopped = messagesOf(server, 'amara', { to: 'jonas' }).filter(
-    ({ content }) => content?.kind === 'live_location' && content.stopped,
-  );
-  expect(stopped.length).toBe(2);
+  const stopped = () =>
+    messagesOf(server, 'amara', { to: 'jonas' }).filter(
+      ({ content }) => content?.kind === 'live_location' && content.stopped,
+    );
+  await eventually(() => stopped().length).toBe(2);
 });
 
 it('keeps a live place moving for an hour, whatever is written after it', async () => {

@@ -191,9 +191,9 @@ it('goes on once a right or a team is back, and tells its owner when it is over'
 
   chat.answer = () => answerWith({ sharing: false });
   expect(await reportedNext()).toEqual([1, 2]);
-  expect(said.mock.calls).toEqual([
-    ['You no longer share where you are in one of your conversations.'],
-    ['You no longer share where you are.'],
+  expect(said.mock.calls.map(([words]) => words)).toEqual([
+    'You no longer share where you are in one of your conversations.',
+    'You no longer share where you are.',
   ]);
 });
 
@@ -242,6 +242,39 @@ it('stops those of one conversation or all, also beside one that the server does
   (await firstAnswer)({ status: 404, data: {} });
   expect(await stopping).toMatchObject({ kind: 'refused' });
   expect(await reportedNext()).toEqual([3, 4, 3]);
+});
+
+it('sends no place any more once it was to stop, and asks the server to end it until it does', async () => {
+  share(team, 1, 900);
+  share({ scope: 'branch' }, 2, 900);
+  chat.answer = (path) => (path === 'live-location/stop' ? noNetwork : answerWith({ sharing: true }));
+  const asked = async () => {
+    await vi.advanceTimersByTimeAsync(10_000);
+    return chat.asked.splice(0).map(({ path, body }) => `${path} ${body.message_id}`);
+  };
+  expect(await keeper.stop([1])).toEqual({ kind: 'offline' });
+  chat.asked.length = 0;
+  const [end, place] = ['live-location/stop 1', 'live-location/moved 2'];
+  expect([await asked(), await asked()]).toEqual([
+    [end, place],
+    [end, place],
+  ]);
+  // Colleagues still see where they were.
+  await keeper.end({ scope: 'branch' });
+  expect([keeper.running, keeper.isSharing]).toEqual([[], true]);
+  chat.answer = () => answerWith({});
+  await asked();
+  expect([await asked(), keeper.isSharing]).toEqual([[], false]);
+});
+
+it('has stopped also where the first try fails after a later one', async () => {
+  share(team, 1, 900);
+  const first = chat.holdNextAnswer();
+  const stopping = keeper.stop([1]);
+  const fail = await first;
+  await vi.advanceTimersByTimeAsync(10_000);
+  fail(noNetwork);
+  expect(await stopping).toMatchObject({ kind: 'ok' });
 });
 
 it('goes on without a position or a network, until the server says that the share has ended', async () => {

@@ -44,6 +44,7 @@ interface Share {
 
 const reportedEvery = 10_000;
 const minute = 60_000;
+const stopped: ChatResult = { kind: 'ok', value: undefined };
 
 const isNamed = (share: Share): share is Share & { progress: number } => typeof share.progress === 'number';
 
@@ -85,9 +86,9 @@ export class LivePlaceKeeper {
     await writeShares(scopeId, shares);
   }
 
-  /** Also where the server has yet to name its message. */
+  /** For all that colleagues know: also where the server has yet to name its message, or to take its end. */
   get isSharing(): boolean {
-    return this.running.length > 0 || this.mayRunUnnamed();
+    return this.named.length > 0 || this.mayRunUnnamed();
   }
 
   /** The message of each share that runs, and until when. */
@@ -151,27 +152,42 @@ export class LivePlaceKeeper {
   async end(conversation?: ConversationId): Promise<ChatResult> {
     // Shares without a known message can be ended only once that is found.
     const maySomeGoOn = this.mayRunUnnamed(conversation);
-    const shares = [...this.shares].filter((share) => !share.isOver && isIn(share, conversation));
-    for (const share of shares) {
-      share.isOver = true;
-      if (isNamed(share)) this.nextIsANewOne(share);
-    }
-    if (shares.length > 0) this.save();
+    this.areOver([...this.shares].filter((share) => isIn(share, conversation)));
     const result = await this.stopAll(conversation);
     return maySomeGoOn ? { kind: 'offline' } : result;
   }
 
-  /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
-  async stop(messageIds: readonly number[]): Promise<ChatResult> {
-    const results = await Promise.all(messageIds.map((messageId) => this.stopOne(messageId)));
-    const failed = results.filter(({ kind }) => kind !== 'ok');
-    return failed.find(isPassingFailure) ?? failed[0] ?? { kind: 'ok', value: undefined };
+  /** Ends them for everybody. Whatever the server answers, this device sends no place for them any more. */
+  stop(messageIds: readonly number[]): Promise<ChatResult> {
+    this.areOver(this.named.filter(({ progress }) => messageIds.includes(progress)));
+    return this.askToStop(messageIds);
   }
 
-  /** All of the account, or those in one conversation. */
+  /** All of the account, or those in one conversation. One that can't be stopped goes on. */
   stopAll(conversation?: ConversationId): Promise<ChatResult> {
     const shares = this.named.filter((share) => isIn(share, conversation));
-    return this.stop(shares.map(({ progress: messageId }) => messageId));
+    return this.askToStop(shares.map(({ progress: messageId }) => messageId));
+  }
+
+  /** The server has yet to take their end, and is asked until it does. Those of another device are asked for once. */
+  isBeingStopped(messageIds: readonly number[]): boolean {
+    return messageIds.every((messageId) => this.withId(messageId)?.isOver);
+  }
+
+  private areOver(shares: readonly Share[]): void {
+    const running = shares.filter(({ isOver }) => !isOver);
+    for (const share of running) {
+      share.isOver = true;
+      if (isNamed(share)) this.nextIsANewOne(share);
+    }
+    if (running.length > 0) this.save();
+  }
+
+  /** One that can't be stopped keeps none of the others going. */
+  private async askToStop(messageIds: readonly number[]): Promise<ChatResult> {
+    const results = await Promise.all(messageIds.map((messageId) => this.stopOne(messageId)));
+    const failed = results.filter(({ kind }) => kind !== 'ok');
+    return failed.find(isPassingFailure) ?? failed[0] ?? stopped;
   }
 
   private mayRunUnnamed(conversation?: ConversationId): boolean {
@@ -208,9 +224,11 @@ export class LivePlaceKeeper {
   }
 
   private async stopOne(messageId: number): Promise<ChatResult> {
+    const isKept = this.withId(messageId) !== undefined;
     const result = await this.service.stopSharing(messageId);
     if (result.kind === 'ok') this.hasEnded(messageId);
-    return result;
+    // A later try may have been taken before this one failed.
+    return isKept && !this.withId(messageId) ? stopped : result;
   }
 
   private hasEnded(messageId: number): void {
@@ -218,6 +236,8 @@ export class LivePlaceKeeper {
     if (!share) return;
     this.drop(share);
     this.nextIsANewOne(share);
+    // One may say that it could not be stopped.
+    AppNotifications.instance.lookAgain();
   }
 
   /** Otherwise the server would take the next share for a second try of this one, which nobody can follow any more. */
@@ -308,9 +328,8 @@ export class LivePlaceKeeper {
     const isNews = this.running.some((one) => one.messageId === messageId);
     this.hasEnded(messageId);
     if (!isNews || this.visit.isOver) return;
-    AppNotifications.instance.info(
-      t(this.running.length > 0 ? 'chat.livePlaceEnded' : 'chat.livePlacesEnded'),
-    );
+    const words = t(this.running.length > 0 ? 'chat.livePlaceEnded' : 'chat.livePlacesEnded');
+    AppNotifications.instance.info(words, { waitsForThem: true });
   }
 }
 

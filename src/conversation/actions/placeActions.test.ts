@@ -1,9 +1,12 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { livePlaceFrom } from '../../messages/LivePlace.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { answered, nextPoll, threadsInTest } from '../thread/threadsInTest.fixture.ts';
-import { openPlaceOf } from './placeActions.ts';
+import { openPlaceOf, stopOrSay } from './placeActions.ts';
 
 vi.mock('../../places/page/openPlace.tsx');
 
@@ -52,3 +55,21 @@ it.each([
     expect(asked()).toBe(before);
   },
 );
+
+it.each([
+  ['goes once it has been', [1], 0],
+  ['stays for one of another device, which is asked for only once', [2], 1],
+])('the card that says that a live place could not be stopped %s', async (_what, messageIds, left) => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  const { visit } = await threadsInTest();
+  const places = LivePlaceKeeper.of(visit);
+  places.sent(places.begin({ scope: 'team' }, 900, 'a'), 1);
+  const stop = vi.spyOn(CustomerChatService.prototype, 'stopSharing').mockResolvedValue({ kind: 'offline' });
+  expect(await stopOrSay(visit, messageIds)).toBe(false);
+  expect(toasts.showing.value).toHaveLength(1);
+  stop.mockResolvedValue({ kind: 'ok', value: undefined });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(toasts.showing.value).toHaveLength(left);
+  toasts.clear();
+});

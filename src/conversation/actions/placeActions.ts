@@ -58,7 +58,10 @@ export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Prom
 
 /** Also told to somebody who has left the conversation: they must not believe that it stopped when it did not. */
 export async function stopOrSay(visit: AccountVisit, messageIds: readonly number[]): Promise<boolean> {
-  const result = await LivePlaceKeeper.of(visit).stop(messageIds);
-  sayNotDone(result, 'That could not be stopped. Try again in a moment.');
+  const keeper = LivePlaceKeeper.of(visit);
+  const result = await keeper.stop(messageIds);
+  const isNews = keeper.isBeingStopped(messageIds);
+  const news = isNews ? { isKnown: () => !keeper.isBeingStopped(messageIds) } : undefined;
+  sayNotDone(result, 'That could not be stopped. Try again in a moment.', undefined, news);
   return result.kind === 'ok';
 }
