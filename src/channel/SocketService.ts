@@ -180,8 +180,8 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.stay.messages.message(socketId, text);
   }
 
-  /** False when it was not sent. */
-  privateMessage(text: string, receiver: string): Promise<boolean> {
+  /** The same. */
+  privateMessage(text: string, receiver: string): Promise<boolean | null> {
     return this.session.stay.messages.privateMessage(text, receiver);
   }
 

@@ -24,7 +24,7 @@ function onAChannel() {
     messages.next({ ...from(socketId, text), name: 'Kim K.' });
     return true;
   });
-  const privateMessage = vi.fn(async (text: string, receiver: string) => {
+  const privateMessage = vi.fn(async (text: string, receiver: string): Promise<boolean | null> => {
     privateMessages.next({ ...from('me', text), receiver });
     return true;
   });
@@ -120,11 +120,15 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   expect(playSent).toHaveBeenCalledOnce();
 });
 
-it('says that a private message was not sent when its receiver has left', async () => {
+it.each([
+  ['was not sent when its receiver has left', 'jonas', 'ptt.messageNotSent'],
+  ['may not have arrived when the service answers nothing after it', 'kim', 'action.unsure'],
+] as const)('says that a private message %s', async (_what, receiver, words) => {
   const error = vi.spyOn(AppNotifications.instance, 'error');
-  const { bloc } = onAChannel();
-  await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver: 'jonas' });
-  expect([bloc.privateMessages, error.mock.lastCall]).toEqual([[], [t('ptt.messageNotSent')]]);
+  const { bloc, privateMessage } = onAChannel();
+  privateMessage.mockResolvedValue(null);
+  expect(await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver })).toBe(false);
+  expect([bloc.privateMessages, error.mock.lastCall]).toEqual([[], [t(words)]]);
 });
 
 it('keeps what others wrote, however much one person writes, under whatever name and over however many connections', () => {

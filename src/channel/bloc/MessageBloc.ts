@@ -68,7 +68,7 @@ export class MessageBloc {
       socketId && whoIsOver(socketId) === member ? [socketId] : [],
     );
     const sent = await Promise.all(receivers.map((id) => session.privateMessage(message.message, id)));
-    const isSent = sent.includes(true);
+    const isSent = sent.includes(true) || (sent.includes(null) ? null : false);
     if (!isSent) this.privateMessages = this.privateMessages.filter((one) => one !== message);
     return this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
   }
@@ -90,7 +90,7 @@ export class MessageBloc {
     this.state.next({ kind: 'MessageInitial' });
   }
 
-  /** What nobody knows of comes back by itself, if it has arrived. */
+  /** What nobody knows of comes back by itself, if it was for all and has arrived. */
   private tell(isSent: boolean | null, sent: MessageState): boolean {
     if (isSent) AudioPlayerHelper.playSent();
     else AppNotifications.instance.error(t(isSent === null ? 'action.unsure' : 'ptt.messageNotSent'));

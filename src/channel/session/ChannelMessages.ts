@@ -19,8 +19,8 @@ export class ChannelMessages extends StayPart {
     return this.send('channelChat', 'ptt-message', { room, name, socket_id: socketId, message: text });
   }
 
-  /** False when it was not sent. The service doesn't say whether it arrived. */
-  async privateMessage(text: string, receiver: string): Promise<boolean> {
+  /** The same. The service answers none, so it is asked for something after it. */
+  async privateMessage(text: string, receiver: string): Promise<boolean | null> {
     if (!this.session.notices.allowsCustomerFeature('privateChat')) return false;
     const { roomName: room, displayName: name, socketId: socket_id, isConnected, socket } = this.line;
     if (!isConnected) {
@@ -28,7 +28,9 @@ export class ChannelMessages extends StayPart {
       return false;
     }
     socket?.emit('ptt-private-message', { room, name, socket_id, message: text, receiver });
-    return true;
+    const hasArrived = await this.stay.sync.hasAll();
+    // Whoever writes "Coming" and moves on is told of no doubt.
+    return hasArrived || !this.state.isWanted || null;
   }
 
   handleStatus(room: string, name: string, socketId: string, status: boolean): void {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { pass, voiceInTest, voiceSession } from '../sound/VoiceInTest.fixture.ts';
 import { planChannelSubscriptions } from './ChannelSync.ts';
 import { silence } from './SessionInTest.fixture.ts';
@@ -34,6 +34,47 @@ it('asks once at a time, every twenty seconds, until the channel is left', async
   session.joining.leaveChannel();
   await pass(60);
   expect(reasons()).toHaveLength(4);
+});
+
+describe('a private text, which the service does not answer,', () => {
+  type Channel = Awaited<ReturnType<typeof onTheChannel>>;
+  it.each<[string, boolean | null, (channel: Channel) => unknown]>([
+    ['has arrived once the service has answered what came after it', true, () => {}],
+    [
+      'may be lost on a dead line',
+      null,
+      ({ service }) => (service.answers['ptt-sync-state'] = () => silence),
+    ],
+    [
+      'may be lost where the service has lost the session',
+      null,
+      ({ service }) => (service.answers['ptt-sync-state'] = () => ({ ok: false, rejoin_required: true })),
+    ],
+    [
+      'may be lost where the line broke, however soon it is back',
+      null,
+      ({ service }) => service.breakConnection(),
+    ],
+    ['leaves whoever has moved on in peace', true, ({ session }) => session.joining.leaveChannel()],
+  ])('%s', async (_what, expected, happens) => {
+    const channel = await onTheChannel();
+    const sending = channel.session.stay.messages.privateMessage('Hello', 'ada');
+    happens(channel);
+    await pass(20);
+    expect(await Promise.race([sending, 'no answer'])).toBe(expected);
+  });
+
+  it('asks for no more than one question in three seconds, however many are written', async () => {
+    const { session, reasons } = await onTheChannel();
+    const sending: Promise<boolean | null>[] = [];
+    for (let each = 0; each < 40; each++) {
+      sending.push(session.stay.messages.privateMessage(`${each}`, 'ada'));
+      await pass(0.5);
+    }
+    await pass(3);
+    expect(new Set(await Promise.all(sending))).toEqual(new Set([true]));
+    expect(reasons().length).toBeLessThanOrEqual(9);
+  });
 });
 
 it('brings the voices and the floor in line with what the service says', async () => {

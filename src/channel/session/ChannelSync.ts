@@ -1,5 +1,6 @@
 import { ago } from '../../host/ago.ts';
 import { readObject } from '../../host/readers.ts';
+import { pause } from '../../network/pause.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
 import { StayPart } from './StayPart.ts';
 
@@ -7,21 +8,37 @@ export type SyncReason =
   'joined' | 'periodic' | 'resumed' | 'no_stream' | 'speaker_restored' | 'voice_not_arriving';
 
 const seconds = 1000;
+const apart = 3 * seconds;
 
 /** Asks the service how the channel really stands, since events get lost on the way. */
 export class ChannelSync extends StayPart {
-  private inFlight: Promise<void> | null = null;
+  /** Whether the service has answered that this person is there. */
+  private last = Promise.resolve(false);
+  private isUnderWay = false;
   private lastAt = -Infinity;
   private timer: ReturnType<typeof setInterval> | undefined;
 
   async syncChannelState(reason: SyncReason = 'periodic'): Promise<void> {
-    if (this.inFlight) return this.inFlight;
-    if (ago(this.lastAt) < 3 * seconds) return;
-    this.lastAt = Date.now();
-    this.inFlight = this.sync(reason).finally(() => {
-      this.inFlight = null;
-    });
-    return this.inFlight;
+    if (!this.isUnderWay && ago(this.lastAt) >= apart) {
+      this.lastAt = Date.now();
+      this.isUnderWay = true;
+      this.last = this.sync(reason).finally(() => {
+        this.isUnderWay = false;
+      });
+    }
+    await this.last;
+  }
+
+  /** Whether it has all that was sent to it so far: it takes everything in its order, so any later answer proves that. */
+  async hasAll(): Promise<boolean> {
+    const connection = this.line.socket?.id;
+    const before = this.last;
+    await before;
+    while (this.last === before) {
+      await pause(Math.max(0, apart - ago(this.lastAt)));
+      void this.syncChannelState();
+    }
+    return (await this.last) && connection === this.line.socket?.id;
   }
 
   /** Every twenty seconds, until the channel is left. */
@@ -37,15 +54,20 @@ export class ChannelSync extends StayPart {
     this.timer = undefined;
   }
 
-  private async sync(reason: SyncReason): Promise<void> {
-    const { line, state, stay, session } = this;
-    if (!state.currentRoom || !line.isConnected) return;
+  private async sync(reason: SyncReason): Promise<boolean> {
+    const { line, state, session } = this;
+    if (!state.currentRoom || !line.isConnected) return false;
     const { mediaGeneration, wantedRoom: room } = state;
     const answer = readObject(
       await session.requests.socketRequestResponseWithTimeout('ptt-sync-state', { room, reason }),
     );
-    // What it says is about a channel that was left meanwhile.
-    if (!answer || mediaGeneration !== state.mediaGeneration) return;
+    // Otherwise what it says is about a channel that was left meanwhile.
+    if (answer && mediaGeneration === state.mediaGeneration) this.apply(answer);
+    return answer?.ok === true;
+  }
+
+  private apply(answer: Readonly<Record<string, unknown>>): void {
+    const { stay } = this;
     if (answer.ok === true && Array.isArray(answer.producers)) {
       this.applyProducers(answer.producers);
       stay.floorEvents.applyFloorHolderFromState(answer.floor_holder);

@@ -198,7 +198,7 @@ it('carries what is said without speaking, both ways', async () => {
   ]);
 
   expect(await session.stay.messages.message('socket-1', 'Hello')).toBe(true);
-  expect(await session.stay.messages.privateMessage('Hello', 'ada')).toBe(true);
+  const privately = session.stay.messages.privateMessage('Hello', 'ada');
   session.stay.messages.sendReaction('clap');
   const me = { room: 'harbour', name: 'Kim', socket_id: 'socket-1' };
   expect(service.sent.slice(-3)).toEqual([
@@ -206,6 +206,8 @@ it('carries what is said without speaking, both ways', async () => {
     ['ptt-private-message', { ...me, message: 'Hello', receiver: 'ada' }],
     ['ptt-reaction', { ...me, reaction: 'clap' }],
   ]);
+  await pass(3);
+  expect(await privately).toBe(true);
   service.breakConnection();
   expect(await session.stay.messages.message('socket-1', 'Hello?')).toBe(false);
   expect(await session.stay.messages.privateMessage('Hello?', 'ada')).toBe(false);
