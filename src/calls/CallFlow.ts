@@ -312,8 +312,11 @@ export class CallFlow {
     const { rtcRoom } = this.call;
     this.lastCheck = whatToDoAboutTheVoice(voice, this.lastCheck, performance.now());
     const { action, since } = this.lastCheck;
-    if (action === 'endTheCall') void this.hangUp();
-    else if (action === 'rebuild') void voice.rebuild(rtcRoom);
+    if (action === 'endTheCall') {
+      const { isGroup, peerName: name } = this.call;
+      AppNotifications.instance.warning(t(isGroup ? 'call.groupBrokeOff' : 'call.brokeOff', { name }));
+      void this.hangUp();
+    } else if (action === 'rebuild') void voice.rebuild(rtcRoom);
     // It has never started.
     else if (voice.room === null && since === null) void this.startTheVoice();
   }

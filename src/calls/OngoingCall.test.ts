@@ -159,7 +159,8 @@ it.each(['expired_rtc_admission', 'rtc_token_replayed', 'invalid_rtc_admission',
 it.each([
   ['without any network', () => noNetwork],
   ['on a line that swallows everything', () => new Promise<never>(() => {})],
-])('ends after 45 seconds %s, having tried every six', async (_where, answer) => {
+])('ends after 45 seconds %s, having tried every six, and says so', async (_where, answer) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning');
   await beOnTheCall();
   api.answer = answer;
   service.refuses = () => new Error('websocket error');
@@ -167,8 +168,10 @@ it.each([
   service.breakConnection();
   await pass(44);
   expect([ongoing.callId, hasThePhonesSound, requestRtcAdmission.mock.calls.length]).toEqual(['7', true, 5]);
+  expect(warning).not.toHaveBeenCalled();
   await pass(4);
   expect(whatIsHeld()).toEqual(nothing);
+  expect(warning.mock.calls).toEqual([['Your call with Mei broke off.']]);
 });
 
 it.each([1, -1])('outlasts a clock that is set by %i h while its connection is broken', async (hours) => {

@@ -70,6 +70,7 @@ export const call = {
   'place.madeWay': 'Your call was not placed: another one came in.',
   'place.notOnAChannel': '{name} takes no calls while on a channel.',
   brokeOff: 'Your call with {name} broke off.',
+  groupBrokeOff: 'Your group call broke off.',
   mayRingOn: 'Your call to {name} broke off. It may still be ringing there.',
   'place.nobodyKnows': 'No answer came back from the server. It may be ringing there all the same.',
   'start.title': 'Start a group call with {count} people?',

@@ -70,6 +70,7 @@ export const call = {
   'place.madeWay': 'تماس شما برقرار نشد، چون تماس دیگری رسید.',
   'place.notOnAChannel': '{name} هنگام حضور در کانال تماس نمی‌پذیرد.',
   brokeOff: 'تماس شما با {name} قطع شد.',
+  groupBrokeOff: 'تماس گروهی شما قطع شد.',
   mayRingOn: 'تماس شما با {name} قطع شد. شاید گوشی آن‌ها هنوز زنگ بخورد.',
   'place.nobodyKnows': 'پاسخی از سرور نرسید. شاید با این حال گوشی آن‌ها زنگ بخورد.',
   'start.title': 'تماس گروهی با {count} نفر شروع شود؟',
