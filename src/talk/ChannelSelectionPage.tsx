@@ -121,8 +121,8 @@ function ChannelPicker({ list, chosen, onChoose, onRetry }: ChannelPickerProps) 
           title={(chosen ?? channels[0])?.name ?? ''}
           options={channels.map((channel) => channel.name)}
           leading={<ChannelIcon className={styles.channel} aria-hidden="true" />}
-          onSelected={(name) => {
-            const channel = channels.find((one) => one.name === name);
+          onSelected={(place) => {
+            const channel = channels[place];
             if (channel) onChoose(channel);
           }}
         />

@@ -304,7 +304,7 @@ it.each<[string, () => unknown, boolean, string]>([
     const guard = ActiveCallGuard.instance;
     vi.spyOn(OngoingCall.instance, 'hangUp').mockImplementation(async () => guard.reset());
     guard.ringing('7');
-    void tuning.pick('Gate');
+    void tuning.pick('c3');
     const answers = new Subject<boolean>();
     agrees = firstValueFrom(answers);
     await settle();
@@ -320,7 +320,7 @@ it('leaves the channel for a call, and goes back when that is asked for afterwar
   await joinHarbour();
   await OneVoicePath.instance.takeTheVoiceForACall();
   expect([shown(), OneVoicePath.instance.isOnAChannel]).toEqual(['Harbour, notOnAChannel', false]);
-  await tuning.pick('Gate');
+  await tuning.pick('c3');
   ActiveCallGuard.instance.connected('7');
   agrees = false;
   await tuning.connect();
@@ -355,16 +355,27 @@ it('moves to another channel, if the person wants to leave theirs', async () => 
   expect(await tuning.switchTo(gate)).toBe(true);
   expect(shown()).toBe('Gate, connecting');
   // They change their mind on the way: only the last choice counts.
-  expect(await tuning.pick('Harbour')).toBe(true);
-  expect(await tuning.pick('Gate')).toBe(true);
+  expect(await tuning.pick('c2')).toBe(true);
+  expect(await tuning.pick('c3')).toBe(true);
   await settle(900);
   expect(session.log.at(-1)).toBe('go to c3 as Ada');
   expect([shown(), asked]).toEqual(['Gate, onTheChannel', ['leave Harbour', 'leave Harbour']]);
 });
 
+it('leads onto the very channel that was chosen, where two have one name', async () => {
+  const otherGate = channel(4, 'Gate');
+  list.next(loaded(harbour, gate, otherGate));
+  await tuning.switchTo(otherGate);
+  await tuning.connect();
+  await tuning.switchTo(gate);
+  await settle(900);
+  expect(session.log).toEqual(['go to c4 as Ada', 'go to c3 as Ada']);
+  expect(asked).toEqual(['switch to Gate', 'leave Gate']);
+});
+
 it('joins the other channel also when theirs has gone while they were asked', async () => {
   await joinHarbour();
-  const picking = tuning.pick('Gate');
+  const picking = tuning.pick('c3');
   session.leave();
   await picking;
   await settle();
@@ -373,7 +384,7 @@ it('joins the other channel also when theirs has gone while they were asked', as
 
 it('ends on no channel when, between two channels, the person leaves by the phone’s notice', async () => {
   await joinHarbour();
-  await tuning.pick('Gate');
+  await tuning.pick('c3');
   await settle();
   session.leave();
   await settle(900);
@@ -580,7 +591,7 @@ describe('whoever has lost their channel', () => {
   });
 
   it.each<[string, () => unknown, string]>([
-    ['chosen another', () => tuning.pick('Gate'), 'Gate, onTheChannel'],
+    ['chosen another', () => tuning.pick('c3'), 'Gate, onTheChannel'],
     ['disconnected', () => tuning.disconnect(), 'Weather, notOnAChannel'],
     ["left by the phone's notice", () => session.leave(), 'Weather, notOnAChannel'],
   ])('stays where they are when they have %s since', async (_what, choose, expected) => {
@@ -752,7 +763,7 @@ it.each<[string, () => Promise<unknown>]>([
     async () => {
       await joinHarbour();
       session.answersJoins = false;
-      await tuning.pick('Gate');
+      await tuning.pick('c3');
       await settle(900);
     },
   ],

@@ -91,28 +91,28 @@ export class ChannelTuning {
 
   /** The dial came to rest on a channel. False when the person stays where they are. */
   async switchTo(channel: ChannelEntity): Promise<boolean> {
-    if (!ChannelEntity.canJoinForPtt(channel)) return this.tuned.refuse(t('ptt.channelDenied'), LockIcon);
-    if (channel.name.trim() === this.tuned.name) return true;
+    const id = ChannelEntity.pttChannelId(channel);
+    if (!id) return this.tuned.refuse(t('ptt.channelDenied'), LockIcon);
+    if (id === this.state.value.selectedId) return true;
     // Who is on a channel is asked whether they want to leave it.
     const isAskedLater = TuningState.isJoined(this.state.value);
     if (!isAskedLater && !(await this.tuned.services.questions.switchTo(channel.name))) return false;
-    return this.pick(channel.name);
+    return this.pick(id);
   }
 
-  /** Somebody chose a channel by its name. False when they stay where they are. */
-  async pick(name: string): Promise<boolean> {
+  /** Somebody chose a channel: by its id, since two may have one name. False when they stay where they are. */
+  async pick(id: string): Promise<boolean> {
     const { tuned } = this;
-    const channel = this.state.value.channels.find((one) => one.name.trim() === name.trim());
+    const channel = this.state.value.channels.find((one) => one.serverChannelId === id);
     if (!channel || tuned.following.closed) return false;
     if (!ChannelEntity.canJoinForPtt(channel)) return tuned.refuse(t('ptt.channelDenied'), LockIcon);
 
-    const current = tuned.name;
-    const isChange = current !== channel.name.trim();
+    const isChange = id !== this.state.value.selectedId;
     // The channel may be gone by the time they have answered, and they want the other one all the same.
     const joins = this.state.value.link !== 'notOnAChannel';
     if (isChange && TuningState.isJoined(this.state.value)) {
       const { leaveTheChannel } = tuned.services.questions;
-      const mayLeave = await leaveTheChannel(current || t('ptt.thisChannel'), channel.name);
+      const mayLeave = await leaveTheChannel(tuned.name || t('ptt.thisChannel'), channel.name);
       if (!mayLeave || tuned.following.closed) return false;
     }
     tuned.select(channel);

@@ -14,17 +14,17 @@ const channels = names.map((name, index) =>
 );
 
 function Example(props: Partial<ChannelRadioDialProps>) {
-  const [selectedName, select] = useState('Harbour');
+  const [selectedId, select] = useState('c0');
   const [channelJoined, join] = useState(props.channelJoined ?? false);
   return (
     <div style={{ maxWidth: 480, margin: '0 auto' }}>
       <ChannelRadioDial
         channels={channels}
-        selectedName={selectedName}
+        selectedId={selectedId}
         onSwitchTo={async (channel) => {
-          if (!ChannelEntity.canJoinForPtt(channel)) return false;
-          select(channel.name);
-          return true;
+          const id = ChannelEntity.pttChannelId(channel);
+          if (id) select(id);
+          return id !== null;
         }}
         onPick={select}
         busy={false}

@@ -20,7 +20,7 @@ const named = (...names: string[]) =>
 
 const props: ChannelRadioDialProps = {
   channels: named('Harbour', 'Gate', 'Yard'),
-  selectedName: 'Gate',
+  selectedId: 'Gate',
   onSwitchTo: async () => true,
   onPick() {},
   channelJoined: false,
@@ -45,7 +45,7 @@ it('shows what the channels are now, on the wheel and in the open list', async (
   };
   expect(list()).toHaveLength(3);
   // The needle stays on the second place.
-  rerender(<ChannelRadioDial {...props} channels={named('Harbour', 'Yard')} selectedName="Yard" />);
+  rerender(<ChannelRadioDial {...props} channels={named('Harbour', 'Yard')} selectedId="Yard" />);
   expect([name(), list()]).toEqual(['Yard', ['HarbourListen only1', 'YardListen only2']]);
 });
 

@@ -19,11 +19,11 @@ import { usePickAChannel } from './usePickAChannel.tsx';
 export interface ChannelRadioDialProps {
   /** In the list's order: a channel's place in it is its number. */
   channels: readonly ChannelEntity[];
-  selectedName: string;
+  selectedId: string;
   /** Asked when the wheel comes to rest on another channel. False when the person stays where they are. */
   onSwitchTo: (channel: ChannelEntity) => Promise<boolean>;
-  /** Somebody chose a channel by its name. */
-  onPick: (name: string) => void;
+  /** Somebody chose the channel with this id from the list. */
+  onPick: (id: string) => void;
   channelJoined: boolean;
   /** Somebody is on their way to a channel. */
   busy: boolean;
@@ -82,9 +82,9 @@ export function ChannelRadioDial(props: ChannelRadioDialProps) {
   );
 }
 
-function useDial({ channels, selectedName, onSwitchTo }: ChannelRadioDialProps): ChannelDial {
+function useDial({ channels, selectedId, onSwitchTo }: ChannelRadioDialProps): ChannelDial {
   const tuned = Math.max(
-    channels.findIndex(({ name }) => name === selectedName),
+    channels.findIndex((one) => one.serverChannelId === selectedId),
     0,
   );
   const latest = useRef({ channels, onSwitchTo });

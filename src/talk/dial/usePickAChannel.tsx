@@ -12,22 +12,22 @@ import { PttControlStyle } from '../PttControlStyle.ts';
 import type { ChannelRadioDialProps } from './ChannelRadioDial.tsx';
 import styles from './usePickAChannel.module.css';
 
-type Choice = Pick<ChannelRadioDialProps, 'channels' | 'selectedName'>;
+type Choice = Pick<ChannelRadioDialProps, 'channels' | 'selectedId'>;
 
 /** Opens all channels by their names. What becomes of them meanwhile shows there too. */
 export function usePickAChannel({
   channels,
-  selectedName,
+  selectedId,
   onPick,
 }: Choice & Pick<ChannelRadioDialProps, 'onPick'>): () => Promise<void> {
-  const [choice] = useState(() => new BehaviorSubject<Choice>({ channels, selectedName }));
-  useEffect(() => choice.next({ channels, selectedName }), [choice, channels, selectedName]);
+  const [choice] = useState(() => new BehaviorSubject<Choice>({ channels, selectedId }));
+  useEffect(() => choice.next({ channels, selectedId }), [choice, channels, selectedId]);
   return async () => {
-    const name = await showSheetOrDialog<string>(
+    const id = await showSheetOrDialog<string>(
       (close) => <ChannelsByName choice={choice} onChoose={close} />,
       { showDragHandle: true, isScrollControlled: true, backgroundColor: PttControlStyle.surface },
     );
-    if (name !== undefined && name !== choice.value.selectedName) onPick(name);
+    if (id !== undefined && id !== choice.value.selectedId) onPick(id);
   };
 }
 
@@ -36,26 +36,26 @@ function ChannelsByName({
   onChoose,
 }: {
   choice: BehaviorSubject<Choice>;
-  onChoose: (name: string) => void;
+  onChoose: (id: string) => void;
 }) {
-  const { channels, selectedName } = useValue(choice);
+  const { channels, selectedId } = useValue(choice);
   return (
     <div className={styles.sheet}>
       <ModalTitle className={styles.title}>{t('ptt.channels.title')}</ModalTitle>
       <ul className={styles.channels}>
         {channels.map((channel, index) => {
-          const isOpen = ChannelEntity.canJoinForPtt(channel);
+          const id = ChannelEntity.pttChannelId(channel);
           const limit = limitOf(channel);
-          const isCurrent = channel.name === selectedName;
-          const Icon = isOpen ? (isCurrent ? ChosenIcon : OtherIcon) : LockIcon;
+          const isCurrent = channel.serverChannelId === selectedId;
+          const Icon = id ? (isCurrent ? ChosenIcon : OtherIcon) : LockIcon;
           return (
             <li key={channel.serverChannelId ?? channel.id}>
               <button
                 type="button"
                 className={styles.channel}
-                disabled={!isOpen}
+                disabled={!id}
                 aria-current={isCurrent || undefined}
-                onClick={() => onChoose(channel.name)}
+                onClick={() => id && onChoose(id)}
               >
                 <Icon aria-hidden="true" />
                 <span className={styles.name}>

@@ -18,7 +18,7 @@ import { WatchChannelControl } from './WatchChannelControl.tsx';
 export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTuning; compact?: boolean }) {
   const now = useValue(tuning.state);
   const { channelJoin } = usePermissions();
-  const { channels, isLoading, failure, selected, link } = now;
+  const { channels, isLoading, failure, selectedId, link } = now;
   if (channels.length === 0) {
     const retry = failure ? () => void getIt.get(ChannelListBloc).loadChannelList() : undefined;
     return <ChannelBarNotice loading={isLoading} failure={failure} retry={retry} compact={compact} />;
@@ -29,9 +29,9 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
     <>
       <Control
         channels={channels}
-        selectedName={selected}
+        selectedId={selectedId}
         onSwitchTo={(channel) => tuning.switchTo(channel)}
-        onPick={(name) => void tuning.pick(name)}
+        onPick={(id) => void tuning.pick(id)}
         channelJoined={isJoined}
         busy={link === 'connecting'}
         mayJoinChannels={channelJoin}

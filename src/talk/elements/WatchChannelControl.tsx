@@ -6,7 +6,7 @@ import styles from './WatchChannelControl.module.css';
 
 /** The channel's name, which opens the list, and the way onto the channel and off it. */
 export function WatchChannelControl(props: ChannelRadioDialProps) {
-  const { channels, selectedName, talkAllowed, mayJoinChannels } = props;
+  const { channels, selectedId, talkAllowed, mayJoinChannels } = props;
   const pick = usePickAChannel(props);
   const { isOn, busy, isClosed, press, Icon, word } = useConnectButton(props);
   return (
@@ -17,7 +17,7 @@ export function WatchChannelControl(props: ChannelRadioDialProps) {
         disabled={!talkAllowed || !mayJoinChannels || channels.length < 2}
         onClick={pick}
       >
-        {selectedName || channels[0]?.name}
+        {(channels.find((one) => one.serverChannelId === selectedId) ?? channels[0])?.name}
       </button>
       <button
         type="button"

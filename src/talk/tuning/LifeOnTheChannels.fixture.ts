@@ -30,7 +30,7 @@ import { ChannelTuning } from '../ChannelTuning.ts';
 export const names = ['Harbour', 'Gate', 'Summit', 'Lake'] as const;
 export type Name = (typeof names)[number];
 
-const idOf = (name: Name) => `c${names.indexOf(name) + 1}`;
+export const idOf = (name: Name) => `c${names.indexOf(name) + 1}`;
 const entityOf = (name: Name): ChannelEntity =>
   ChannelEntity.fromRow({
     id: names.indexOf(name) + 1,
@@ -319,7 +319,7 @@ export class LifeOnTheChannels {
   /** The way on, or the dial when she is on a channel already. */
   async goTo(name: Name): Promise<void> {
     if (this.where === 'notOnAChannel') void this.tuning.connect(idOf(name));
-    else void this.tuning.pick(name);
+    else void this.tuning.pick(idOf(name));
     await vi.advanceTimersByTimeAsync(0);
   }
 

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { type Any, anyBy, whatGoesWrong } from '../../lives/anyBy.fixture.ts';
-import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
+import { idOf, LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
 const steps = 25;
 
@@ -95,7 +95,7 @@ async function live(seed: number): Promise<string> {
       const { selected, link } = life.tuning.state.value;
       if (link !== 'notOnAChannel' || isInACall() || selected === name || !life.isOpen(name)) return;
       onlooker.belongs = null;
-      void life.tuning.pick(name);
+      void life.tuning.pick(idOf(name));
     },
     leaves() {
       if (isOff()) return;

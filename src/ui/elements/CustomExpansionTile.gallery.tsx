@@ -3,13 +3,15 @@ import CellTower from '~icons/material-symbols/cell-tower-rounded';
 import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { CustomExpansionTile } from './CustomExpansionTile.tsx';
 
+const channels = ['Harbour north', 'Harbour south', 'Night shift of the container terminal', 'Workshop'];
+
 function Example() {
-  const [channel, setChannel] = useState('Harbour north');
+  const [place, choose] = useState(0);
   return (
     <CustomExpansionTile
-      title={channel}
-      options={['Harbour north', 'Harbour south', 'Night shift of the container terminal', 'Workshop']}
-      onSelected={setChannel}
+      title={channels[place] ?? ''}
+      options={channels}
+      onSelected={choose}
       leading={<CellTower aria-hidden="true" width={30} height={30} />}
     />
   );

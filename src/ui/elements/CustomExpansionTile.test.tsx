@@ -32,7 +32,7 @@ function keyboard(height: number) {
 it('hands on the choice and then closes', () => {
   fireEvent.click(header());
   fireEvent.click(screen.getByRole('button', { name: 'Gate' }));
-  expect(select).toHaveBeenCalledExactlyOnceWith('Gate');
+  expect(select).toHaveBeenCalledExactlyOnceWith(1);
   expect(isOpen()).toBe(true);
   act(() => vi.advanceTimersByTime(100));
   expect(isOpen()).toBe(false);

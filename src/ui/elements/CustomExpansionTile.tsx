@@ -9,7 +9,8 @@ interface CustomExpansionTileProps {
   /** The current choice. */
   title: string;
   options: readonly string[];
-  onSelected: (option: string) => void;
+  /** Told its place among them. */
+  onSelected: (place: number) => void;
   leading?: ReactNode;
 }
 
@@ -20,8 +21,8 @@ export function CustomExpansionTile({ title, options, onSelected, leading }: Cus
   useEffect(() => () => clearTimeout(collapseLater.current), []);
   useKeyboardOpened(() => setExpanded(false));
 
-  function select(option: string) {
-    onSelected(option);
+  function select(place: number) {
+    onSelected(place);
     // Long enough to see what was pressed.
     collapseLater.current = setTimeout(() => setExpanded(false), 100);
   }
@@ -38,7 +39,7 @@ export function CustomExpansionTile({ title, options, onSelected, leading }: Cus
           {options.map((option, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two channels may have the same name
             <li key={index}>
-              <button type="button" className={styles.option} onClick={() => select(option)}>
+              <button type="button" className={styles.option} onClick={() => select(index)}>
                 {option}
               </button>
             </li>
