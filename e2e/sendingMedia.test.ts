@@ -129,6 +129,10 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
     },
     [...sample('hut.jpg')],
   );
+  // They see it before it goes. What they write on is its caption, and no space of it opens the microphone.
+  await page.getByLabel('Caption').and(page.locator(':focus')).waitFor();
+  await press(page, 'Send 1');
+  await press(page, 'Send picture');
   // It goes again as soon as there is a line, and arrives once.
   await rows(page).waitFor();
   await card(page).waitFor(gone);

@@ -68,16 +68,18 @@ export class Attaching {
     return canAttachAnything(options) ? null : nothingMayBeAttached;
   }
 
-  /** Opens the attach sheet and sends what is picked there. */
-  async attach(): Promise<void> {
+  /** Opens the attach sheet, where pictures that were pasted are chosen already, and sends what is picked there. */
+  async attach(pasted: readonly File[] = []): Promise<void> {
     const { thread } = this;
     const { sending, edit } = thread.writing.state.value;
-    if (sending || edit) return;
+    const isPasted = pasted.length > 0;
+    if (!isPasted && (sending || edit)) return;
     const whyNot = this.whyNothingMayBeAttached();
     if (whyNot) return this.warn(whyNot);
-    thread.writing.putTheKeyboardAway();
+    // Whoever pastes writes on afterwards: without the focus, their next space would work the talk key.
+    if (!isPasted) thread.writing.putTheKeyboardAway();
     const people = async () => valueOrNull(await thread.chat.searchRecipients(''));
-    const picked = await askWhatToAttach(thread, attachmentOptions(), people);
+    const picked = await askWhatToAttach(thread, attachmentOptions(), people, pasted);
     if (picked && !thread.isClosed) await this.sendPicked(picked);
   }
 
@@ -98,11 +100,15 @@ export class Attaching {
   /** Pictures that were pasted, or that the keyboard inserted. */
   async sendPasted(files: readonly File[]): Promise<void> {
     const { mayWrite, writing } = this.thread;
-    const items = files.filter(({ size }) => size > 0).map((file) => ({ file, isVideo: false }));
-    if (!mayWrite.value || items.length === 0) return;
+    const pictures = files.filter(({ size }) => size > 0);
+    if (!mayWrite.value || pictures.length === 0) return;
+    // At a desk, nobody has seen what they had copied last.
+    const isAtADesk = globalThis.matchMedia?.('(pointer: fine)').matches;
+    if (isAtADesk && attachmentOptions().pictures) return this.attach(pictures);
     // A keyboard leaves one behind for the picture.
     const text = withoutStandIns(writing.text.value);
     if (text !== writing.text.value) writing.text.set(text);
+    const items = pictures.map((file) => ({ file, isVideo: false }));
     await this.together.send({ items, caption: '' }, unprotected);
   }
 

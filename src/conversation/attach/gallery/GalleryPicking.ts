@@ -37,9 +37,10 @@ export class GalleryPicking {
   readonly allowed: LibraryKinds;
   private reading: Reading | null = null;
 
-  constructor(picturesAllowed: boolean, videosAllowed: boolean) {
+  constructor(picturesAllowed: boolean, videosAllowed: boolean, pasted: readonly File[] = []) {
     if (!videosAllowed) this.allowed = ['image'];
     else this.allowed = picturesAllowed ? ['image', 'video'] : ['video'];
+    this.add(pasted);
   }
 
   async openTheLibrary(whileShown: AbortSignal): Promise<void> {
@@ -118,7 +119,8 @@ export class GalleryPicking {
     const kinds = asking[this.state.value.kind];
     const reading: Reading = { kinds, album: undefined, nextPage: 0, mayAsk: true };
     this.reading = reading;
-    this.update({ phase: 'loading', items: [] });
+    // What was pasted is in no album.
+    this.update({ phase: 'loading', items: this.state.value.chosen });
     const albums = await photoLibraryChannel.albums(kinds);
     if (reading !== this.reading) return;
     reading.album = albums?.[0];

@@ -17,6 +17,8 @@ export interface InAppGallerySheetProps {
   videosAllowed: boolean;
   /** Whether the camera tile is shown. */
   camera: boolean;
+  /** Chosen from the beginning. */
+  pasted: readonly File[];
   onPicked: (pick: GalleryPick) => void;
   takePhoto: () => Promise<File | null>;
   onPhotoTaken: (photo: File) => void;
@@ -26,8 +28,9 @@ export interface InAppGallerySheetProps {
 
 /** Pictures and videos of this device to choose from. It fills the height that it is given. */
 export function InAppGallerySheet(props: InAppGallerySheetProps) {
-  const { picturesAllowed, videosAllowed, camera, onPicked, takePhoto, onPhotoTaken, onCaptionTap } = props;
-  const [picking] = useState(() => new GalleryPicking(picturesAllowed, videosAllowed));
+  const { picturesAllowed, videosAllowed, camera, pasted, onPicked, takePhoto, onPhotoTaken, onCaptionTap } =
+    props;
+  const [picking] = useState(() => new GalleryPicking(picturesAllowed, videosAllowed, pasted));
   const { chosen } = useValue(picking.state);
   const [caption, setCaption] = useState('');
   const [isReading, setIsReading] = useState(false);
@@ -62,6 +65,8 @@ export function InAppGallerySheet(props: InAppGallerySheetProps) {
       {chosen.length > 0 && (
         <form
           className={styles.caption}
+          // Whoever has pasted a picture writes on.
+          data-first-focus
           onSubmit={(event) => {
             event.preventDefault();
             void send();

@@ -18,6 +18,7 @@ export interface AttachmentPanelProps {
   first: AttachmentChoice;
   options: AttachmentOptions;
   loadPeople: () => Promise<readonly PeerCard[] | null>;
+  pasted: readonly File[];
   takePhoto: () => Promise<File | null>;
   onPicked: (picked: AttachmentPicked) => void;
   /** Gives a sheet its full height. A dialog has none. */
@@ -68,7 +69,7 @@ export function AttachmentPanel(props: AttachmentPanelProps) {
 }
 
 function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }) {
-  const { name, options, loadPeople, takePhoto, onPicked, grow } = props;
+  const { name, options, loadPeople, pasted, takePhoto, onPicked, grow } = props;
   const visit = useValue(AccountVisit.current);
   switch (name) {
     case 'gallery':
@@ -77,6 +78,7 @@ function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }
           picturesAllowed={options.pictures}
           videosAllowed={options.videos}
           camera={options.camera}
+          pasted={pasted}
           onPicked={(pick) => onPicked({ kind: 'gallery', pick })}
           takePhoto={takePhoto}
           onPhotoTaken={(file) => onPicked({ kind: 'image', file })}

@@ -19,6 +19,7 @@ export async function askWhatToAttach(
   thread: ChatThread,
   options: AttachmentOptions,
   loadPeople: AttachmentPanelProps['loadPeople'],
+  pasted: readonly File[],
 ): Promise<AttachmentPicked | undefined> {
   const first = attachmentChoices.find(({ isAllowed }) => isAllowed(options));
   if (!first) return undefined;
@@ -28,12 +29,15 @@ export async function askWhatToAttach(
         first={first}
         options={options}
         loadPeople={loadPeople}
+        pasted={pasted}
         takePhoto={() => PhotoUnderWay.take(thread)}
         onPicked={close}
         grow={grow}
       />
     ));
-  if (!BaseResponsiveFramework.isSmallThanTablet()) return showDialog(panel(), { label, maxWidth: 520 });
+  if (pasted.length > 0 || !BaseResponsiveFramework.isSmallThanTablet()) {
+    return showDialog(panel(), { label, maxWidth: 520 });
+  }
 
   const needsAllTheRoom = first.name === 'location' || window.innerHeight < lowScreen;
   const height = new BehaviorSubject(needsAllTheRoom ? heights.full : heights.usual);
