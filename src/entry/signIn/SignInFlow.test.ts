@@ -358,6 +358,20 @@ it('lets a guest in, whose visit has begun before the next page asks, also on a 
   expect(another.state.value.notice).toMatchObject({ message: 'Enter the guest code you were given' });
 });
 
+it("takes a code in a Persian keyboard's digits, and as a messenger copies it", async () => {
+  const flow = await openPage();
+  const typed = '\u200E SNOW-۴۱۸٢0\u202C ';
+  for (const code of ['guestCode', 'activationCode'] as const) flow.set(code, typed);
+  flow.set('name', 'Noor');
+  flow.set('email', 'noor@home.example');
+  flow.set('newPassword', 'right or not');
+  await flow.visit();
+  await flow.activate();
+  const [guest, activated] = ['/auth/guest', '/auth/activate'].map((path) => server.to(path)[0]?.body);
+  expect(guest).toMatchObject({ guest: { code: 'SNOW-41820' } });
+  expect(activated).toMatchObject({ credentials: { activation_code: 'SNOW-41820' } });
+});
+
 it('has the email of whoever got a new password, not of the one who signed in here last', async () => {
   await signIn(await openPage(), 'ada');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1000 });

@@ -17,6 +17,7 @@ import { whoLeftLast } from '../../account/visit/accountLeaves.ts';
 import { quietly } from '../../network/quietly.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { plainCode } from '../../ui/controls/plainDigits.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -177,7 +178,7 @@ export class SignInFlow {
   activate(): Promise<void> {
     const { activationCode, newPassword } = this.fields;
     return this.attempt(fieldProblems.activate(this.fields), async () => {
-      const failure = await this.logIn(newPassword, activationCode.trim());
+      const failure = await this.logIn(newPassword, plainCode(activationCode));
       const notice = failure && this.refuse(failure);
       if (notice) return notice;
       // The code is used up: from now on the password counts.
@@ -223,7 +224,7 @@ export class SignInFlow {
     const { name, guestCode } = this.fields;
     const needsCode = choice.ways.value.guestDoor?.needsCode ?? false;
     return this.attempt(fieldProblems.guest(this.fields, needsCode), async () => {
-      const way = { displayName: name.trim(), guestCode: guestCode.trim(), ...this.branch() };
+      const way = { displayName: name.trim(), guestCode: plainCode(guestCode), ...this.branch() };
       const failure = await this.enterWith(guestLogin.execute(way), 'guest');
       if (failure) void choice.lookAtTheGuestDoor();
       return failure && this.refuse(failure, 'guest.couldNotStart');

@@ -1,3 +1,6 @@
 /** For what was typed with a keyboard that writes its digits in Persian, in Arabic or at full width. */
 export const plainDigits = (text: string): string =>
   text.normalize('NFKC').replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
+
+/** For a code, which may have been copied with marks that nobody sees. Not for names: some are written with them. */
+export const plainCode = (text: string): string => plainDigits(text.replace(/\p{Cf}/gu, '')).trim();
