@@ -372,6 +372,18 @@ it("takes a code in a Persian keyboard's digits, and as a messenger copies it", 
   expect(activated).toMatchObject({ credentials: { activation_code: 'SNOW-41820' } });
 });
 
+it('takes an email without the marks that a messenger copies with it, and a saved one as it is', async () => {
+  await signIn(await openPage(), '\u2068ada\u2069');
+  await saved.save('harbour.example', '\u200Ebea', 'right');
+  const flow = await openPage();
+  await vi.waitFor(() => expect(flow.state.value.savedLogins).toHaveLength(1));
+  await flow.signIn();
+  const named = server.to('/auth/login').map(({ body }) => body);
+  expect(named).toMatchObject(
+    ['ada', '\u200Ebea'].map((login_identifier) => ({ credentials: { login_identifier } })),
+  );
+});
+
 it('has the email of whoever got a new password, not of the one who signed in here last', async () => {
   await signIn(await openPage(), 'ada');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1000 });

@@ -128,7 +128,8 @@ export class SignInFlow {
   set(field: SignInField, value: string): void {
     const { [field]: _, ...problems } = this.state.value.problems;
     this.patch({ problems });
-    this.type({ [field]: value });
+    // A messenger copies it with marks that nobody sees. A saved one keeps them: the account has that very email.
+    this.type({ [field]: field === 'email' ? value.replace(/\p{Bidi_Control}/gu, '') : value });
     // Nobody has to wait for a server whose address they mistyped.
     if (field === 'address' && this.state.value.busy) {
       this.run++;
