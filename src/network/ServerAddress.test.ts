@@ -13,6 +13,7 @@ describe('ServerAddress', () => {
     ['Https//a.exa\u200Bmple', 'https://a.example'],
     ['httpsa.example', 'httpsa.example'],
     ['ab 12', 'ab12'],
+    ['\u2068(<https://a.example/join/K7>).\u2069', 'https://a.example/join/K7'],
   ])('tidies "%s"', (typed, tidy) => {
     expect(ServerAddress.tidy(typed)).toBe(tidy);
   });

@@ -18,9 +18,9 @@ const hostLabel = /^[\p{L}\p{N}]([\p{L}\p{N}_-]*[\p{L}\p{N}])?$/u;
 
 /** What people type into the server address field. */
 export const ServerAddress = {
-  /** Without blanks, and with one clean scheme where one was typed. */
+  /** Without blanks and what stood around a copied link, and with one clean scheme where one was typed. */
   tidy(typed: string): string {
-    const text = typed.replace(/[\s\u200B-\u200D\u2060\uFEFF]/g, '');
+    const text = typed.replace(/[\s\p{Cf}]/gu, '').replace(/^[<("“]+|[>)"”.,;]+$/g, '');
     const scheme = /^(https?)(?::\/\/|:\/|\/\/)/i.exec(text)?.[1];
     if (!scheme) return text;
     return `${scheme.toLowerCase()}://${text.replace(/^(?:https?(?::\/\/|:\/|\/\/))+/i, '')}`;
