@@ -2,6 +2,7 @@ import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isInFront } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../ChatResult.ts';
+import { longestText } from '../requests/writing.ts';
 import { whileBlocked } from '../uploads/AttachmentSendError.ts';
 
 const toasts = AppNotifications.instance;
@@ -22,12 +23,18 @@ export function theirOwnReason(failure: ChatFailure): string | null {
   return why === 'notTheirs' ? 'You have been moved. That did not go to the new conversation.' : null;
 }
 
+/** For a refusal that names no reason: what is too long is refused at each further try. */
+export function tryAgainOrInParts(failure: ChatFailure, text: string, tryAgain: string): string {
+  const isTooLong = failure.kind === 'refused' && failure.why === 'other' && text.length > longestText;
+  return isTooLong ? 'This is too long for one message. Send it in parts.' : tryAgain;
+}
+
 /** For the composer's error line. */
-export function whyItWasNotSent(failure: ChatFailure): string {
+export function whyItWasNotSent(failure: ChatFailure, text: string): string {
   const otherwise =
     waitAskedBy(failure) > 0
       ? 'Sending too quickly. Wait a moment and try again.'
-      : notDone(failure, 'That message was not sent. Try again.');
+      : notDone(failure, tryAgainOrInParts(failure, text, 'That message was not sent. Try again.'));
   return theirOwnReason(failure) ?? otherwise;
 }
 

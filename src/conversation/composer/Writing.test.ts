@@ -545,6 +545,17 @@ describe('a text', () => {
     expect(writing.state.value.error).toBeNull();
   });
 
+  it('is to go in parts, as an edit too, where the server refuses it and it is too long', async () => {
+    const { writing, write } = open();
+    answer = () => refused;
+    const inParts = 'This is too long for one message. Send it in parts.';
+    await write('a'.repeat(4001));
+    expect(writing.state.value.error).toBe(inParts);
+    writing.startEdit(mine);
+    await write('b'.repeat(4001));
+    expect(writing.state.value.error).toBe(inParts);
+  });
+
   it('to somebody whom they have blocked says so, but only where the server refused it', async () => {
     const { writing, write } = open();
     BlockedUsers.of(visit).setBlocked(2, true);

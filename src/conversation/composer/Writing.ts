@@ -7,6 +7,7 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import { Outbox, type OutboxNews, pauseInGroups } from '../../chat/outbox/Outbox.ts';
 import {
   sendingToasts,
+  tryAgainOrInParts,
   waitAskedBy,
   whileRestricted,
   whyItWasNotSent,
@@ -326,7 +327,7 @@ export class Writing {
     const isDeleted = this.thread.state.value.messages.some(({ id, deleted }) => id === edit.id && deleted);
     const why = isDeleted
       ? 'That message has been deleted. Your change was not saved.'
-      : 'That change was not saved. Try again.';
+      : tryAgainOrInParts(result, text, 'That change was not saved. Try again.');
     if (isUnderWay) this.update({ error: notDone(result, why) });
     if (!isUnderWay || !this.thread.isInSight) sendingToasts.editFailed(result);
   }
@@ -340,7 +341,8 @@ export class Writing {
       this.showTheDraft();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
-      this.update({ reply: this.state.value.reply ?? reply, error: whyItWasNotSent(news.failure) });
+      const error = whyItWasNotSent(news.failure, written.text);
+      this.update({ reply: this.state.value.reply ?? reply, error });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
       if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
     }
