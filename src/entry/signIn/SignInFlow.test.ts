@@ -384,6 +384,16 @@ it('takes an email without the marks that a messenger copies with it, and a save
   );
 });
 
+it.each([
+  ['<corvane://code/HARBOUR>', 'HARBOUR'],
+  ['corvane://setup?domain=Harbour.example', 'harbour.example'],
+  ['https://harbour.example/join/K7', 'https://harbour.example/join/K7'],
+])("shows where a manager's link leads that is pasted as the address: %s", async (link, address) => {
+  const flow = await openPage();
+  flow.set('address', link);
+  expect(flow.state.value.fields.address).toBe(address);
+});
+
 it('has the email of whoever got a new password, not of the one who signed in here last', async () => {
   await signIn(await openPage(), 'ada');
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 1000 });

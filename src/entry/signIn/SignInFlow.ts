@@ -6,6 +6,7 @@ import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import type { SavedLogin, SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
+import { CustomerProfileImportParser } from '../../account/servers/CustomerProfileImportParser.ts';
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import type {
   GuestLoginParams,
@@ -129,7 +130,10 @@ export class SignInFlow {
     const { [field]: _, ...problems } = this.state.value.problems;
     this.patch({ problems });
     // A messenger copies it with marks that nobody sees. A saved one keeps them: the account has that very email.
-    this.type({ [field]: field === 'email' ? value.replace(/\p{Bidi_Control}/gu, '') : value });
+    const typed = field === 'email' ? value.replace(/\p{Bidi_Control}/gu, '') : value;
+    // A manager's link opens nothing at a desk, and is pasted here.
+    const link = field === 'address' && CustomerProfileImportParser.tryParse(ServerAddress.tidy(value));
+    this.type({ [field]: link ? CustomerProfileImportParser.typed(link.value, link.source) : typed });
     // Nobody has to wait for a server whose address they mistyped.
     if (field === 'address' && this.state.value.busy) {
       this.run++;
