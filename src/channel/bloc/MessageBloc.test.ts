@@ -89,12 +89,21 @@ it('keeps private messages apart, and shows an own one once, over however many c
   expect(bloc.privateMessages).toHaveLength(3);
 });
 
-it('shows nobody what was written to whoever was in before', async () => {
-  const { bloc, messages, privateMessages } = onAChannel();
+it('shows nobody what was written to whoever was in before, nor that what they wrote may be lost', async () => {
+  const error = vi.spyOn(AppNotifications.instance, 'error');
+  const { bloc, messages, privateMessages, message, privateMessage } = onAChannel();
+  message.mockResolvedValue(null);
+  privateMessage.mockResolvedValue(null);
+  const sending = [
+    bloc.sendMessage(from('me', 'Help')),
+    bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver: 'kim' }),
+  ];
   messages.next(from('kim', 'Help'));
   privateMessages.next({ ...from('kim', 'Only you'), receiver: 'me' });
   bloc.forget();
+  await Promise.all(sending);
   expect([bloc.messages, bloc.privateMessages, bloc.state.value.kind]).toEqual([[], [], 'MessageInitial']);
+  expect(error).not.toHaveBeenCalled();
 });
 
 it('says when a message was not sent, and does not show it as sent', async () => {

@@ -54,13 +54,13 @@ export class MessageBloc {
     toChannel.write(message);
     const isSent = await this.session.message(message.socketId, message.message);
     const hasArrived = isSent || !toChannel.takeBack(message);
-    return this.tell(hasArrived || isSent, { kind: 'SocketMessageSent' });
+    return this.tell(toChannel, hasArrived || isSent, { kind: 'SocketMessageSent' });
   }
 
   /** The same. The receiver may be any connection that the member has, or had. */
   async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<boolean> {
     this.privateMessages = [...this.privateMessages, message];
-    const { session } = this;
+    const { session, toChannel } = this;
     const { whoIsOver } = sessionHooks.all;
     const member = whoIsOver(message.receiver);
     // All that they have now: the service counts a broken one for a while, and another device may lie elsewhere.
@@ -70,7 +70,7 @@ export class MessageBloc {
     const sent = await Promise.all(receivers.map((id) => session.privateMessage(message.message, id)));
     const isSent = sent.includes(true) || (sent.includes(null) ? null : false);
     if (!isSent) this.privateMessages = this.privateMessages.filter((one) => one !== message);
-    return this.tell(isSent, { kind: 'SocketPrivateMessageSent' });
+    return this.tell(toChannel, isSent, { kind: 'SocketPrivateMessageSent' });
   }
 
   /** A screen that has shown the newest message says so, and it is not shown again. */
@@ -91,7 +91,9 @@ export class MessageBloc {
   }
 
   /** What nobody knows of comes back by itself, if it was for all and has arrived. */
-  private tell(isSent: boolean | null, sent: MessageState): boolean {
+  private tell(conversation: Conversation, isSent: boolean | null, sent: MessageState): boolean {
+    // Whoever is in by now has written nothing.
+    if (conversation !== this.toChannel) return isSent === true;
     if (isSent) AudioPlayerHelper.playSent();
     else AppNotifications.instance.error(t(isSent === null ? 'action.unsure' : 'ptt.messageNotSent'));
     this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
