@@ -11,7 +11,7 @@ interface Asking {
   readonly permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'> | undefined;
 }
 
-/** Nobody goes on a channel without a microphone. Asks for it, and says what to do where it stays closed. */
+/** Nobody goes on a channel who allows no microphone. Asks for it, and says what to do where it stays closed. */
 export async function mayUseTheMicrophone(asking: Asking): Promise<boolean> {
   const { refused, isWanted, permissions = PlatformPermissions } = asking;
   if ((await permissions.status('microphone')) === 'granted') return true;

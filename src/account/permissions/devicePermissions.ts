@@ -51,7 +51,10 @@ async function askInTheBrowser(permission: AppPermission): Promise<PermissionSta
     if (permission === 'location') await askToReadPosition();
     if (permission === 'microphone') await wantAStream({ audio: true });
     if (permission === 'camera') await wantAStream({ video: true });
-  } catch {
+  } catch (error) {
+    // Without a microphone there is nothing to allow, and whoever has none may still listen.
+    const isMissing = error instanceof DOMException && error.name === 'NotFoundError';
+    if (permission === 'microphone' && isMissing) return 'granted';
     // Refused, or allowed and out of order: the status knows.
   }
   return browserStatus(permission, { afresh: true });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
@@ -65,4 +65,16 @@ it('asks for the microphone once, and only people who are signed in', async () =
   expect(await MicrophoneReadiness.shouldAsk(store)).toBe(true);
   await MicrophoneReadiness.markAsked(store);
   expect(await MicrophoneReadiness.shouldAsk(store)).toBe(false);
+});
+
+it('takes a computer without a microphone for one where nothing is refused', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const getUserMedia = vi
+    .fn()
+    .mockRejectedValue(new DOMException('Requested device not found', 'NotFoundError'));
+  const query = async () => ({ state: 'prompt' });
+  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions: { query } });
+  expect(await PlatformPermissions.request('microphone')).toBe('granted');
+  getUserMedia.mockRejectedValue(new DOMException('Permission denied', 'NotAllowedError'));
+  expect(await PlatformPermissions.request('microphone')).toBe('denied');
 });

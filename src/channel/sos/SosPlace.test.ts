@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { ago } from '../../host/ago.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
@@ -31,6 +32,21 @@ async function onTheChannel() {
   const told = () => all.service.all('send-my-location').map(({ location }) => Object(location).latitude);
   return { ...all, told, place: all.events.ownSosPlace };
 }
+
+// The first of these tests: the calls of others go on, and would find the device for this one.
+it('finds whoever allows their location only during the call, once they are back in the app', async () => {
+  const { sos, told } = await onTheChannel();
+  device.permission = 'denied';
+  await sos.sosStart();
+  await pass(10);
+  device.permission = 'granted';
+  appLifecycle.next('hidden');
+  appLifecycle.next('resumed');
+  await pass();
+  device.moveTo(here);
+  await pass();
+  expect([told(), device.questions]).toEqual([[47], 0]);
+});
 
 it('tells a rough place at once, and each that is clearly better, until one is exact', async () => {
   const { sos, told, place } = await onTheChannel();

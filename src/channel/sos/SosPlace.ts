@@ -1,7 +1,6 @@
 import {
   defer,
   distinctUntilChanged,
-  EMPTY,
   filter,
   ignoreElements,
   interval,
@@ -72,10 +71,9 @@ function toBeTold(): Observable<PositionFix> {
 /** Not against the clock: somebody in trouble may be slow to answer, and must still be found. */
 const search = (): Observable<unknown> =>
   defer(() => askToReadPosition().catch(() => false)).pipe(
-    switchMap((may) =>
-      // The satellites may take minutes, a mast seconds.
-      may ? merge(readPosition({ accuracy: 'medium', timeout: 6 * seconds }), searchAgainAndAgain()) : EMPTY,
-    ),
+    // Whatever they answer: they may still allow it in the settings, and each reading looks for itself whether it may.
+    // The satellites may take minutes, a mast seconds.
+    switchMap(() => merge(readPosition({ accuracy: 'medium', timeout: 6 * seconds }), searchAgainAndAgain())),
   );
 
 /**

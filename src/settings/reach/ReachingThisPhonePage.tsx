@@ -23,7 +23,8 @@ const rows = [
     fact: 'fullScreenCalls',
     icon: RingIcon,
     title: 'permission.fullScreenCalls.title',
-    states: 'permission.fullScreenCalls',
+    on: 'permission.fullScreenCalls.on',
+    off: 'permission.fullScreenCalls.off',
     change: CallsOnALockedPhone.openTheSetting,
     isShown: inAndroidHost,
   },
@@ -31,7 +32,8 @@ const rows = [
     fact: 'notices',
     icon: BellIcon,
     title: 'permission.notifications.title',
-    states: 'reach.notices',
+    on: 'reach.notices.on',
+    off: 'reach.notices.off',
     change: changeNotices,
     isShown: true,
   },
@@ -39,7 +41,9 @@ const rows = [
     fact: 'microphone',
     icon: MicrophoneIcon,
     title: 'permission.microphone.title',
-    states: 'reach.microphone',
+    on: 'reach.microphone.on',
+    // A browser says the same of one that isn't there.
+    off: inAndroidHost ? 'reach.microphone.off' : 'ptt.noMicrophoneHint',
     change: changeMicrophone,
     isShown: true,
   },
@@ -47,7 +51,8 @@ const rows = [
     fact: 'batteryExempt',
     icon: BatteryIcon,
     title: 'reach.battery.title',
-    states: 'reach.battery',
+    on: 'reach.battery.on',
+    off: 'reach.battery.off',
     change: BeingWokenAfterAQuietAfternoon.askAgain,
     isShown: inAndroidHost,
   },
@@ -64,12 +69,12 @@ export function ReachingThisPhonePage() {
           <SettingsCard>
             {rows
               .filter(({ isShown }) => isShown)
-              .map(({ fact, icon, title, states, change }) => (
+              .map(({ fact, icon, title, on, off, change }) => (
                 <FactRow
                   key={fact}
                   icon={icon}
                   title={t(title)}
-                  state={t(`${states}.${reading[fact] ? 'on' : 'off'}`)}
+                  state={t(reading[fact] ? on : off)}
                   tone={reading[fact] ? 'fine' : 'wrong'}
                 >
                   <Button
@@ -91,10 +96,9 @@ export function ReachingThisPhonePage() {
   );
 }
 
-/** A browser has no settings to open, but can be asked. */
+/** A browser has no settings to open, but can be asked. What is allowed it answers at once. */
 async function changeNotices(): Promise<void> {
-  const canAsk = !inAndroidHost && !HowReachableThisPhoneIs.current.value?.notices;
-  if (canAsk && (await PlatformPermissions.request('notifications')) === 'granted') return;
+  if (!inAndroidHost && (await PlatformPermissions.request('notifications')) === 'granted') return;
   await PlatformPermissions.openSettings('notifications');
 }
 
