@@ -1,9 +1,10 @@
-import { BehaviorSubject, filter, first, Subject, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, first, merge, Subject, Subscription } from 'rxjs';
 import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
 import { ago } from '../host/ago.ts';
+import { appCameBack } from '../host/appLifecycle.ts';
 import { OwnPlace } from '../host/OwnPlace.ts';
 import { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition, watchPlace } from '../host/readPosition.ts';
@@ -50,6 +51,8 @@ export class OwnPosition {
     }
     const isOn = await DeviceLocation.isSwitchedOn();
     if (!isWanted()) return;
+    // Whoever refuses now, or takes it back, may allow it later.
+    running.add(merge(appCameBack, this.mapIsShown).subscribe(() => this.keepWatching()));
     if (!isOn) locationToasts.switchedOff();
     else if ((await askForTheLocation(this.services.store, isWanted)) !== 'granted') return;
     if (!isWanted()) return;
@@ -89,30 +92,37 @@ export class OwnPosition {
   /** Looks for the device, and follows it from then on: a place that it doesn't find now may come later. */
   private async find(): Promise<LocationReadiness> {
     const { running } = this;
-    const { accuracyMetres, distanceFilterMetres, intervalSeconds } = this.decision;
-    const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
-    const { outcome, position } = await DeviceLocation.read({ accuracy });
+    const { outcome, position } = await DeviceLocation.read({ accuracy: this.accuracy });
     const known = position ?? this.fix.value ?? (await lastKnownPosition());
     if (running.closed) return outcome;
     if (position && PositionFix.isNew(position)) this.take(position);
     // Their own map shows where they were. Colleagues would take that for new.
     else if (known) this.fix.next(known);
-    if (this.watch.closed) {
-      const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });
-      this.watch = watchPlace(accuracy)
-        .pipe(filter(PositionFix.isNew), steps)
-        .subscribe((fix) => {
-          this.take(fix);
-          this.follow(fix);
-        });
-      running.add(this.watch);
-    }
+    this.keepWatching();
     return outcome;
+  }
+
+  /** A refusal ends the watch. Begun anew, it asks nobody. */
+  private keepWatching(): void {
+    const { allowed, distanceFilterMetres, intervalSeconds } = this.decision;
+    if (!allowed || !this.watch.closed) return;
+    const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });
+    this.watch = watchPlace(this.accuracy)
+      .pipe(filter(PositionFix.isNew), steps)
+      .subscribe((fix) => {
+        this.take(fix);
+        this.follow(fix);
+      });
+    this.running.add(this.watch);
   }
 
   /** As far as the account and the customer go. */
   private get decision(): LocationTelemetryDecision {
     return locationDecision(this.services.store, 'granted');
+  }
+
+  private get accuracy(): 'low' | 'medium' {
+    return this.decision.accuracyMetres > 50 ? 'low' : 'medium';
   }
 
   private take(fix: PositionFix): void {

@@ -375,6 +375,25 @@ describe('the own position', () => {
     expect(camera.centre).toEqual(north(500));
   });
 
+  it('is followed from the next look at the app or the map, once they allow what they had refused', async () => {
+    device.permission = 'denied';
+    vi.spyOn(PermissionSheets, 'explain').mockResolvedValue(true);
+    vi.spyOn(PermissionSheets, 'openSettingsGuidance').mockResolvedValue(false);
+    await map.own.open();
+    device.permission = 'granted';
+    appLifecycle.next('hidden');
+    appLifecycle.next('resumed');
+    await expect.poll(() => device.watches.size).toBe(1);
+    device.moveTo(hut);
+    expect([camera.centre, shared]).toEqual([hut, [hut]]);
+
+    device.permission = 'denied';
+    device.permission = 'granted';
+    map.own.mapIsShown.next();
+    await expect.poll(() => device.watches.size).toBe(1);
+    expect(device.questions).toBe(0);
+  });
+
   it('is followed from the first time that they come to the map and the organisation allows it', async () => {
     device.now = hut;
     const config = store.getStringValue('customer_bootstrap_config') ?? expect.fail();
