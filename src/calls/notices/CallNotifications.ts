@@ -18,6 +18,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { CallState } from '../records/CallState.ts';
+import { RingtoneController } from './RingtoneController.ts';
 import { lastRingId, ringingRightNow, strikeTheRingOut, writeTheRingDown } from './writtenRing.ts';
 
 export type CallNoticeAction = 'answer' | 'decline' | 'open';
@@ -176,9 +177,14 @@ const channelFor = (words: 'ring' | 'ringFelt', id: string, vibration: Notificat
 
 const noticeFor = (call: CallState, isFelt: boolean): LocalNotification => ({
   id: noticeId,
-  // Neither has a sound: the ring comes from the ringer. That is not asked to vibrate alone: without a tone that it
-  // knows, a phone may play its usual one.
-  channel: isFelt ? channelFor('ringFelt', 'vibrating', likeARing) : channelFor('ring', 'quiet', false),
+  // The ring comes from the ringer, so neither has a sound, but where that rings in vain. It is not asked to vibrate alone:
+  // without a tone that it knows, a phone may play its usual one.
+  channel: isFelt
+    ? channelFor('ringFelt', 'vibrating', likeARing)
+    : {
+        ...channelFor('ring', 'quiet', false),
+        sound: RingtoneController.instance.ringsInVain ? 'default' : null,
+      },
   title: call.peerName,
   body: NoticeWords.text('notice.ring.text'),
   payload: call.callId,

@@ -173,6 +173,26 @@ it('vibrates in a pocket where the ring is switched off, until somebody looks', 
   expect([feels(), openPages.value.length]).toEqual([[], 1]);
 });
 
+it.each(['resumed', 'hidden'] as const)(
+  'sounds by its notification where the browser keeps the page silent, until somebody has touched it (%s)',
+  async (where) => {
+    const userActivation = { hasBeenActive: false };
+    vi.stubGlobal('navigator', { userActivation });
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const sounds = () => [...here.shade.values()].map(({ channel: { sound } }) => sound);
+    const isAway = where === 'hidden';
+    const air = OnTheAir.instance;
+    air.hold('a', 'microphoneOpen');
+    await comeUp(where);
+    expect(sounds()).toEqual(isAway ? [null] : []);
+    air.hold('a', null);
+    expect(sounds()).toEqual(['default']);
+    userActivation.hasBeenActive = true;
+    await here.pass(3000);
+    expect(sounds()).toEqual(isAway ? [null] : []);
+  },
+);
+
 it.each([3000, 1500])(
   'says that a call was missed on a locked phone, though somebody looks %i ms later',
   async (later) => {

@@ -43,7 +43,7 @@ const whyItIsSilent: Partial<Record<CallStage, RingStopped>> = {
 interface Ring {
   readonly flow: CallFlow;
   lastHeardAt: number;
-  notice?: 'none' | 'silent' | 'felt';
+  notice?: 'none' | 'silent' | 'heard' | 'felt';
   /** Beside what comes first. Once put away, it stays away, and nothing rings until the call's page is there. */
   card?: 'shown' | 'putAway' | undefined;
 }
@@ -193,10 +193,14 @@ export class IncomingCallWatch {
     return TurnedDown.of(this.visit).isAskingOnAndOn(flow.call.peerId || flow.call.peerName);
   }
 
-  /** One that vibrates brings the app up over the lock screen, and stays: the phone may be in a pocket. */
+  /**
+   * One that vibrates brings the app up over the lock screen, and stays: the phone may be in a pocket. One that is heard
+   * rings for a page that can't, also over that page.
+   */
   private showTheNotice(ring: Ring, isFelt: boolean): void {
-    const isNeeded = isFelt ? !somebodyLooks() : appLifecycle.value !== 'resumed';
-    const notice = isNeeded ? (isFelt ? 'felt' : 'silent') : 'none';
+    const how = isFelt ? 'felt' : ringtone.ringsInVain ? 'heard' : 'silent';
+    const isNeeded = { felt: !somebodyLooks(), heard: true, silent: appLifecycle.value !== 'resumed' }[how];
+    const notice = isNeeded ? how : 'none';
     const isNew = ring.notice !== notice;
     ring.notice = notice;
     if (!isNeeded && (isNew || lastRingId(prefs()))) void notices.hideTheNotice();

@@ -1,4 +1,5 @@
 import { ago } from '../../host/ago.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -23,6 +24,11 @@ export class RingtoneController {
   /** Stays when the ring has ended by itself, after a minute. */
   get ringingFor(): string | null {
     return this.ring?.callId ?? null;
+  }
+
+  /** A browser keeps a page silent until somebody has touched it. */
+  get ringsInVain(): boolean {
+    return this.ring !== null && !inAndroidHost && navigator.userActivation?.hasBeenActive === false;
   }
 
   /** A call that rings already is not begun again. */
