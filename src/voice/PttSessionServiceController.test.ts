@@ -118,6 +118,30 @@ it('starts once what was not allowed at first, and asks for it no second time', 
   expect(told).toEqual(['start']);
 });
 
+it.each([false, true])(
+  'says that notifications are missing until they are on or the channel is left, with a service that has gone on: %s',
+  async (goesOn) => {
+    const said: boolean[] = [];
+    controller.lacksNotices.subscribe((lacks) => said.push(lacks));
+    await controller.startSession('Harbour', 'Quiet');
+    vi.mocked(permissionsChannel.status).mockResolvedValue('denied');
+    vi.spyOn(permissionsChannel, 'request').mockResolvedValue('denied');
+    state.running = goesOn;
+    expect(await controller.startSession('Harbour', 'Back')).toBe(false);
+    await controller.makeSureItRuns();
+    expect([said.at(-1), controller.runs.value]).toEqual([true, false]);
+    vi.mocked(permissionsChannel.status).mockResolvedValue('granted');
+    await controller.makeSureItRuns();
+    expect([said.at(-1), told]).toEqual([false, ['start Harbour: Quiet', 'start Harbour: Back']]);
+
+    vi.mocked(permissionsChannel.status).mockResolvedValue('denied');
+    await controller.startSession('Harbour', 'Back');
+    const lacked = said.at(-1);
+    await controller.stopSession();
+    expect([lacked, said.at(-1)]).toEqual([true, false]);
+  },
+);
+
 it('tells the service what happened while it was starting', async () => {
   vi.mocked(service.startSession).mockImplementation(async () => {
     controller.updateStatus('Mei is talking.');

@@ -30,6 +30,9 @@ export class PttSessionServiceController {
   /** Whether the phone keeps the app awake for a channel, as far as the app knows. */
   readonly runs = new BehaviorSubject(false);
 
+  /** The phone may not keep the app awake for a channel, since that takes a notification, and they are off. */
+  readonly lacksNotices = new BehaviorSubject(false);
+
   /** Told of every press, for the log of a support session. `corr` is the service's own mark for it. */
   pressReceived: (word: string, corr: string | null, isKnown: boolean) => void = () => {};
 
@@ -71,12 +74,13 @@ export class PttSessionServiceController {
   }
 
   private async start(wish: number, { mayAsk = true } = {}): Promise<boolean> {
-    const mayStart = await mayTalkInAPocket(mayAsk);
-    const state = this.runs.value && mayStart ? await service.getSessionState() : 'notAvailable';
+    const notAllowed = await whatIsNotAllowed(mayAsk);
+    const state = this.runs.value && !notAllowed ? await service.getSessionState() : 'notAvailable';
     if (wish !== this.wish) return this.outcome;
+    this.lacksNotices.next(notAllowed === 'notifications');
     const hasEnded = typeof state === 'object' && !state.running;
-    if (!mayStart || hasEnded) this.runs.next(false);
-    if (!mayStart) return false;
+    if (notAllowed || hasEnded) this.runs.next(false);
+    if (notAllowed) return false;
     if (this.runs.value) {
       this.update();
       return true;
@@ -100,7 +104,9 @@ export class PttSessionServiceController {
     const { wish } = this;
     await this.outcome;
     const state = await service.getSessionState();
-    const isMissing = typeof state === 'object' && !state.running && !state.leaveRequested;
+    // One that has gone on while it was not allowed to has heard no news since.
+    const isMissing =
+      typeof state === 'object' && !(state.running && this.runs.value) && !state.leaveRequested;
     if (!isMissing || wish !== this.wish) return;
     this.outcome = this.start(++this.wish, { mayAsk: false });
     await this.outcome;
@@ -122,6 +128,7 @@ export class PttSessionServiceController {
     this.stops++;
     this.outcome = Promise.resolve(false);
     this.runs.next(false);
+    this.lacksNotices.next(false);
     this.channelName = null;
     this.status = '';
     await service.stopSession();
@@ -206,11 +213,12 @@ export class PttSessionServiceController {
   }
 }
 
-/** With a microphone, for which the channel asks, and a notice. */
-async function mayTalkInAPocket(mayAsk: boolean): Promise<boolean> {
+/** To talk in a pocket takes a microphone, for which the channel asks, and a notice. */
+async function whatIsNotAllowed(mayAsk: boolean): Promise<'microphone' | 'notifications' | null> {
   const notices = permissionsChannel.status('notifications');
-  if (!(await MicrophoneReadiness.granted())) return false;
+  if (!(await MicrophoneReadiness.granted())) return 'microphone';
   // Only a refusal counts: a phone that can't tell must not cost the person their channel.
-  if (((await notices) ?? 'granted') === 'granted') return true;
-  return mayAsk && ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
+  if (((await notices) ?? 'granted') === 'granted') return null;
+  const mayNow = mayAsk && ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
+  return mayNow ? null : 'notifications';
 }

@@ -189,9 +189,10 @@ describe('joining', () => {
     const { bloc, requestRtcAdmission } = await person();
     requestRtcAdmission.mockRejectedValue(new TypeError('oops'));
     bloc.goTo(room, 'Kim');
+    phone.lacksNotices.next(true);
     await pass();
     expect(bloc.state.value).toEqual({ kind: 'SocketError', message });
-    expect(bloc.channelLink.value).toBe('notOnAChannel');
+    expect([bloc.channelLink.value, phone.lacksNotices.value]).toEqual(['notOnAChannel', false]);
   });
 
   it('goes on with somebody whom the app leads, until the channel is refused for good', async () => {

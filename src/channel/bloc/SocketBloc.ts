@@ -353,8 +353,8 @@ export class SocketBloc {
     const phone = PttSessionServiceController.instance;
     if (this.mayComeOntoAChannel) return;
     this.session.sos.noChannelComes();
-    // The phone's service would go on catching the talk keys.
-    if (phone.runs.value) void phone.stopSession();
+    // The phone's service would go on catching the talk keys, or the app on telling them how to keep the channel.
+    if (phone.runs.value || phone.lacksNotices.value) void phone.stopSession();
   }
 
   /** A session that has ended is renewed without a word, once. */
