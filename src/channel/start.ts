@@ -32,6 +32,7 @@ import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
 import { registerChannelServices } from './registerChannelServices.ts';
 import { SocketRepository } from './SocketRepository.ts';
+import { sayThatNotificationsAreOff } from './sayThatNotificationsAreOff.ts';
 import { sayThatTheyWereSignedOut } from './sayThatTheyWereSignedOut.ts';
 import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
@@ -98,6 +99,7 @@ export const channel: SubjectStart = {
       NetworkChangeWatch.instance.start(comeToAnotherNetwork);
     },
     offlineNotice: ({ running }) => running.add(sayWhenOffline()),
+    notificationsOff: ({ running }) => running.add(sayThatNotificationsAreOff(getIt.get(SocketBloc))),
     channelNotices: ({ running }) =>
       running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc))),
   },

@@ -21,6 +21,7 @@ import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
 
@@ -175,6 +176,39 @@ it.each([
     screen.getByText('This device is full. Keep the app open.');
   },
 );
+
+it('asks whoever is heard to say where they are while nobody knows, and to keep the app open without notifications', async () => {
+  const { store } = await AccountInTest.start();
+  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  const ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
+  const sos = { ...noSocketRepository.sos, isOnTheAir: true };
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace, sos }));
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
+  const { ownSos, voiceWay, isAlone } = aQuietChannel(store);
+  const { lacksNotices } = PttSessionServiceController.instance;
+  onTestFinished(() => {
+    voiceWay.next('closed');
+    lacksNotices.next(false);
+  });
+  ownSos.next({ kind: 'live' });
+  render(<SosSpeakScreen />);
+  const asks = async (change: () => void) => {
+    await act(async () => change());
+    return screen.queryByText('Your position is not known yet: say where you are.') !== null;
+  };
+  const asked = [
+    await asks(() => voiceWay.next('noMicrophone')),
+    await asks(() => voiceWay.next('open')),
+    await asks(() => isAlone.next(true)),
+    await asks(() => isAlone.next(false)),
+    await asks(() => ownSosPlace.next(fixAt({ latitude: 54.5, longitude: -3.1 }))),
+  ];
+  expect(asked).toEqual([false, true, false, true, false]);
+
+  await act(async () => lacksNotices.next(true));
+  screen.getByText('Notifications are off. Keep the app open, or you may lose the channel.');
+});
 
 it("shows somebody in distress who calls them, also while another's SOS is told", () => {
   const toasts = AppNotifications.instance;

@@ -22,6 +22,7 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { useAudioRoute } from '../../voice/useAudioRoute.ts';
 import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
 import { askInTheBranch, callAgain, mayAskInTheBranch } from './openSOS.ts';
@@ -38,9 +39,10 @@ const aSecondTap = 2_000;
 
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
-  const { sos, words, isAlone, leavesItsAlert, endsWithThePage } = useOwnSos();
+  const { sos, words, isAlone, isHeard, leavesItsAlert, endsWithThePage } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
+  const lacksNotices = useValue(PttSessionServiceController.instance.lacksNotices);
   const { speakerOutputMuted: isCut } = useAudioRoute();
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
@@ -64,12 +66,13 @@ export function SosSpeakScreen() {
 
   if (!words) return null;
   const reachesNobody = sos.kind === 'waiting' || (sos.kind === 'live' && isAlone);
-  const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
+  const whereTheyAre = place ? [ownPlaceInWords(place)] : isHeard ? [t('sos.sayWhereYouAre')] : [];
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
   const whoHearsIt = t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
   const whoWhispers = whisper ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsIt}`] : [];
-  const staysOpen = endsWithThePage ? [t('sos.keepTheAppOpen')] : [];
+  const whyToStay = endsWithThePage ? 'sos.keepTheAppOpen' : lacksNotices && 'ptt.notificationsAreOff';
+  const staysOpen = whyToStay ? [t(whyToStay)] : [];
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert
       ? [t('sos.leavesItsAlert')]

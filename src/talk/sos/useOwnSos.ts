@@ -19,6 +19,8 @@ export function useOwnSos() {
   return {
     sos,
     isAlone,
+    /** By anybody else. */
+    isHeard: isOnTheAir && voiceWay === 'open' && !isAlone,
     leavesItsAlert,
     endsWithThePage,
     words: sosInWords(sos, { channelLink, voiceWay, isAnotherOn, isAlone, isOnTheAir }),

@@ -187,4 +187,5 @@ export const ptt = {
   mayNotTalkHigherRank: 'Somebody who ranks higher is talking.',
   talkHasEnded: 'Your talk has ended.',
   notHeard: 'Nobody heard you. Please say it again.',
+  notificationsAreOff: 'Notifications are off. Keep the app open, or you may lose the channel.',
 } as const;
