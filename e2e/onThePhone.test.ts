@@ -183,6 +183,22 @@ it('hears the headset again after the phone has ended the service, once one conn
   await eventually(() => talkService.isRunning).toBe(true);
 });
 
+it('warns on a channel that notifications are off, leads to the settings, and starts the service once they are on', async () => {
+  const { page, host } = await here.newPhone();
+  const { permissions, talkService } = host;
+  permissions.status.notifications = 'permanentlyDenied';
+  await comeOnTheChannel(page, here.server, 'amara');
+  const warning = page.getByText('Notifications are off. Keep the app open, or you may lose the channel.');
+  await warning.waitFor();
+  expect(talkService.isRunning).toBe(false);
+  await press(page, 'Open Settings');
+  await eventually(() => host.told('corvane/permissions', 'openSettings').length).toBe(1);
+  await turn(page, 'hidden');
+  permissions.status.notifications = 'granted';
+  await turn(page, 'visible');
+  await eventually(async () => [talkService.isRunning, await warning.count()]).toEqual([true, 0]);
+});
+
 it('tells a newcomer where the phone is, and lets go of the phone at a sign-out', async () => {
   const quay = { latitude: 60.39, longitude: 5.32 };
   const { page, host } = await here.newPhone({ geolocation: quay });

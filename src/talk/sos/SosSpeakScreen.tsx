@@ -76,7 +76,7 @@ export function SosSpeakScreen() {
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert
       ? [t('sos.leavesItsAlert')]
-      : [...staysOpen, ...whoWhispers, ...whereTheyAre];
+      : [...whoWhispers, ...whereTheyAre, ...staysOpen];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   // While the connection stands, only the sound is lost, and it comes back by itself.
   const isOffTheChannel = link !== 'onTheChannel' && !getIt.get(SocketRepository).socketId;
