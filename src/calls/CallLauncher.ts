@@ -113,7 +113,8 @@ async function launch({ confirm, start, whom, call, failure }: Launch): Promise<
 async function isOnAnother(): Promise<boolean> {
   const ongoing = OngoingCall.instance;
   if (!(await ongoing.keepsOutAnother())) return false;
-  if (ongoing.flow?.incoming && !ongoing.flow.isUp) toasts.warning(t('call.refused.busy'));
+  if (ongoing.flow?.incoming && !ongoing.flow.isUp)
+    toasts.warning(t('call.refused.busy'), { waitsForThem: false });
   else CallPage.returnToTheCall();
   return true;
 }

@@ -20,5 +20,8 @@ export async function openTheCheck(): Promise<void> {
 }
 
 export function sayWhatComesFirst(): void {
-  AppNotifications.instance.warning(t('livedebug.endFirst'), { dedupeKey: 'headset-check-waits' });
+  AppNotifications.instance.warning(t('livedebug.endFirst'), {
+    dedupeKey: 'headset-check-waits',
+    waitsForThem: false,
+  });
 }

@@ -23,6 +23,7 @@ export const locationToasts = {
   notFoundYet: (): void =>
     AppNotifications.instance.warning('Could not work out where you are just yet. Try again in a moment.', {
       dedupeKey: 'location-not-found-yet',
+      waitsForThem: false,
     }),
 
   closedByPolicy: (): void =>

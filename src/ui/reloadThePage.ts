@@ -9,6 +9,7 @@ const whatRuns: Record<Unmovable, string> = {
 /** For a button. Whatever would end with the page must end first. */
 export function reloadThePage(): void {
   const running = LivingWindow.instance.runs();
-  if (running) AppNotifications.instance.warning(whatRuns[running], { dedupeKey: 'reload-later' });
+  if (running)
+    AppNotifications.instance.warning(whatRuns[running], { dedupeKey: 'reload-later', waitsForThem: false });
   else location.reload();
 }

@@ -25,7 +25,10 @@ const isUnderWay = {
   /** Also somebody else's, on their channel, and during a break too. */
   anybodysSos: () => sosCalls().value.length > 0,
   /** On a channel, in a whisper or into a voice note. A call's microphone belongs to the call, and one for help has its row. */
-  speaking: () => air.held().has('microphoneOpen') && busy.value !== 'inCall' && !isUnderWay.voiceForHelp(),
+  speaking: () =>
+    air.held().has('microphoneOpen') &&
+    busy.value !== 'inCall' &&
+    (!isUnderWay.voiceForHelp() || getIt.get(SocketBloc).talk.isOn),
   /** On either side. */
   ringing: () => busy.value === 'ringing',
   inCall: () => busy.value === 'inCall',

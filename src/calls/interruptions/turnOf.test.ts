@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
@@ -90,6 +90,9 @@ it('lets the phone ring for whoever says in a call for help what is wrong, and t
   voicesUnderWay.next([7]);
   air.hold('recording', 'microphoneOpen');
   expect((['call', 'invitation', 'wayBack'] as const).map(turnOf)).toEqual(['now', 'later', 'later']);
+  // Beside it, they talk on their channel.
+  vi.spyOn(channel, 'talk', 'get').mockReturnValue({ ...channel.talk, isOn: true });
+  expect(turnOf('call')).toBe('beside');
   air.hold('recording', null);
   voicesUnderWay.next([]);
 });

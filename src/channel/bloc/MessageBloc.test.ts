@@ -116,7 +116,7 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   expect(bloc.state.value).toEqual({ kind: 'MessageNotSent' });
   message.mockResolvedValueOnce(null);
   await bloc.sendMessage(from('me', 'Help'));
-  expect(error.mock.calls).toEqual([[t('ptt.messageNotSent')], [t('action.unsure')]]);
+  expect(error.mock.calls).toEqual([[t('ptt.messageNotSent')], [t('ptt.messageMayBeLost')]]);
   expect(playSent).not.toHaveBeenCalled();
 
   // Only the acknowledgement was lost: everybody has the message.
@@ -131,7 +131,7 @@ it('says when a message was not sent, and does not show it as sent', async () =>
 
 it.each([
   ['was not sent when its receiver has left', 'jonas', 'ptt.messageNotSent'],
-  ['may not have arrived when the service answers nothing after it', 'kim', 'action.unsure'],
+  ['may not have arrived when the service answers nothing after it', 'kim', 'ptt.messageMayBeLost'],
 ] as const)('says that a private message %s', async (_what, receiver, words) => {
   const error = vi.spyOn(AppNotifications.instance, 'error');
   const { bloc, privateMessage } = onAChannel();

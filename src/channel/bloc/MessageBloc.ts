@@ -95,7 +95,7 @@ export class MessageBloc {
     // Whoever is in by now has written nothing.
     if (conversation !== this.toChannel) return isSent === true;
     if (isSent) AudioPlayerHelper.playSent();
-    else AppNotifications.instance.error(t(isSent === null ? 'action.unsure' : 'ptt.messageNotSent'));
+    else AppNotifications.instance.error(t(isSent === null ? 'ptt.messageMayBeLost' : 'ptt.messageNotSent'));
     this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
     return isSent === true;
   }

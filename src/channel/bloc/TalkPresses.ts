@@ -4,6 +4,7 @@ import {
   filter,
   from,
   map,
+  merge,
   NEVER,
   type Observable,
   Subject,
@@ -158,7 +159,10 @@ export class TalkPresses {
       this.talkEnded(this.press, byItself ? this.howItEnded : null);
       if (isUnheard && on !== 'screen') void this.say(this.howItEnded);
       // The screen says so during the talk.
-      if (isToNobody && (on === 'headset' || !somebodyLooks())) void this.say('ptt.nobodyElse');
+      if (isToNobody && (on === 'headset' || !somebodyLooks())) {
+        const somebodyComes = this.session.isAlone.pipe(filter((isAlone) => !isAlone));
+        void this.say('ptt.nobodyElse', merge(this.lastIsForgotten, somebodyComes));
+      }
     }
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
@@ -257,9 +261,9 @@ export class TalkPresses {
     );
   }
 
-  private async say(why: TextKey): Promise<boolean> {
+  private async say(why: TextKey, until: Observable<unknown> = this.lastIsForgotten): Promise<boolean> {
     const canHear = await AudioRouteController.instance.untilTheHeadsetCanHear();
-    return canHear && !isSosOnTheAir() && sayOutLoud(why, { mayWait: true, until: this.lastIsForgotten });
+    return canHear && !isSosOnTheAir() && sayOutLoud(why, { mayWait: true, until });
   }
 
   private become(press: Press | null): void {

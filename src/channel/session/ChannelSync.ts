@@ -31,14 +31,14 @@ export class ChannelSync extends StayPart {
 
   /** Whether it has all that was sent to it so far: it takes everything in its order, so any later answer proves that. */
   async hasAll(): Promise<boolean> {
-    const connection = this.line.socket?.id;
+    const { mediaGeneration } = this.state;
     const before = this.last;
     await before;
     while (this.last === before) {
       await pause(Math.max(0, apart - ago(this.lastAt)));
       void this.syncChannelState();
     }
-    return (await this.last) && connection === this.line.socket?.id;
+    return (await this.last) && mediaGeneration === this.state.mediaGeneration;
   }
 
   /** Every twenty seconds, until the channel is left. */

@@ -36,8 +36,10 @@ export class Whispers extends StayPart {
     const { stay, session } = this;
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
     // Everybody is to hear that one.
-    if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
-    if (stay.media.whyUnheard) return void AppNotifications.instance.error(t('ptt.noVoice'));
+    if (session.sos.isOn)
+      return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'), { waitsForThem: false });
+    if (stay.media.whyUnheard)
+      return void AppNotifications.instance.error(t('ptt.noVoice'), { waitsForThem: false });
     VoiceTrace.event('whisper.start', { target });
     const own = { target };
     this.own = own;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
@@ -46,6 +47,15 @@ it('finds whoever allows their location only during the call, once they are back
   device.moveTo(here);
   await pass();
   expect([told(), device.questions]).toEqual([[47], 0]);
+});
+
+it('says nothing of a place that nobody is told of', async () => {
+  const { sos, store, told, place } = await onTheChannel();
+  await AppPermissions.store(store, { location_share: false });
+  device.now = rough;
+  await sos.sosStart();
+  await pass();
+  expect([told(), place.value]).toEqual([[], null]);
 });
 
 it('tells a rough place at once, and each that is clearly better, until one is exact', async () => {

@@ -13,6 +13,7 @@ import {
   takeUntil,
   timer,
 } from 'rxjs';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { ago } from '../../host/ago.ts';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { hasMoved, OwnPlace } from '../../host/OwnPlace.ts';
@@ -42,7 +43,9 @@ export class SosPlace extends SessionPart {
     );
     this.session.add(
       places.subscribe((place) => {
-        events.ownSosPlace.next(place);
+        // Else they would believe that somebody has it.
+        const isTold = AppPermissions.of(this.session.store).shareLocation;
+        events.ownSosPlace.next(isTold ? place : null);
         if (place) this.stay.location.tellForSos(place);
       }),
     );

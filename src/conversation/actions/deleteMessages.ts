@@ -1,8 +1,8 @@
 import { sayIfCutOff } from '../../account/visit/sayIfCutOff.ts';
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { pause } from '../../network/pause.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
-import { stopOrSay } from './placeActions.ts';
 import { sayNotDone } from './sayNotDone.ts';
 import { askAboutDeleting } from './sheets/askAboutDeleting.tsx';
 
@@ -20,7 +20,9 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
   const shares = messages.flatMap(({ id, mine, liveLocation }) =>
     mine && liveLocation?.sharing ? [id] : [],
   );
-  if (!forWhom || !(await stopOrSay(thread.visit, shares))) return;
+  if (!forWhom) return;
+  const stopped = await LivePlaceKeeper.of(thread.visit).stop(shares);
+  if (stopped.kind !== 'ok') return sayNotDone(stopped, 'Those could not be removed.');
   await (forWhom === 'me' ? hideForMe : removeForEveryone)(thread, ids);
 }
 

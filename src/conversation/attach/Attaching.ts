@@ -6,6 +6,7 @@ import type { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts'
 import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
 import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
 import { ago } from '../../host/ago.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
@@ -103,7 +104,7 @@ export class Attaching {
     const pictures = files.filter(({ size }) => size > 0);
     if (!mayWrite.value || pictures.length === 0) return;
     // At a desk, nobody has seen what they had copied last.
-    const isAtADesk = globalThis.matchMedia?.('(pointer: fine)').matches;
+    const isAtADesk = !inAndroidHost && globalThis.matchMedia?.('(pointer: fine)').matches;
     if (isAtADesk && attachmentOptions().pictures) return this.attach(pictures);
     // A keyboard leaves one behind for the picture.
     const text = withoutStandIns(writing.text.value);

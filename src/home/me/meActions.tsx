@@ -57,7 +57,7 @@ export const meActions = {
 /** Nothing takes the account from under a call, and the sign-in has no bar that would show it. */
 function isOnACall(): boolean {
   const isBusy = !ActiveCallGuard.instance.canStartCall;
-  if (isBusy) AppNotifications.instance.warning(t('call.refused.busy'));
+  if (isBusy) AppNotifications.instance.warning(t('call.refused.busy'), { waitsForThem: false });
   return isBusy;
 }
 

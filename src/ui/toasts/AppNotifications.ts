@@ -319,16 +319,15 @@ export class AppNotifications {
       .filter((toast) => canBeSeen(toast) && isNews(toast))
       .toSorted((a, b) => this.byRank(a, b))
       .slice(0, this.most.value);
-    const back = showing
-      .filter((toast) => !stay.includes(toast))
-      .map((toast) => (this.wasRead(toast) ? { ...toast, waitsForThem: false } : toast));
+    const back = showing.filter((toast) => !stay.includes(toast)).map((toast) => this.asItWasRead(toast));
     this.waiting = [...back, ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
   }
 
-  private wasRead(toast: ToastData): boolean {
+  private asItWasRead(toast: ToastData): ToastData {
     const isAFailure = toast.priority === 'high' && !toast.news;
-    return isAFailure && ago(this.shownAt.get(toast) ?? Date.now()) > isReadWithin;
+    const wasRead = isAFailure && ago(this.shownAt.get(toast) ?? Date.now()) > isReadWithin;
+    return wasRead ? { ...toast, waitsForThem: false } : toast;
   }
 
   /** The card stays where it is. What it said of the same event may be true no longer. */
@@ -353,7 +352,7 @@ export class AppNotifications {
       const displaced = (theirs.length > 0 ? theirs : showing)
         .filter((other) => this.rankOf(other) < this.rankOf(toast))
         .toSorted((a, b) => this.byRank(b, a))[0];
-      this.enqueue(displaced ?? toast);
+      this.enqueue(displaced ? this.asItWasRead(displaced) : toast);
       const others = showing.filter((other) => other !== displaced);
       // Told also where the same cards stay: what waits now may make one of them outdated.
       this.showing.next(displaced ? [...others, toast] : others);

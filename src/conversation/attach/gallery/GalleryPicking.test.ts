@@ -12,11 +12,11 @@ const photos = (from: number, count: number): LibraryItem[] =>
   Array.from({ length: count }, (_, place) => ({ id: `${from + place}`, isVideo: false, durationMs: 0 }));
 const idsOf = (items: readonly LibraryItem[]) => items.map(({ id }) => id);
 
-async function opened(access: 'authorized' | 'denied' | 'restricted' = 'authorized', pasted: File[] = []) {
+async function opened(access: 'authorized' | 'denied' | 'restricted' = 'authorized') {
   vi.spyOn(library, 'requestAccess').mockResolvedValue(access);
   const albums = vi.spyOn(library, 'albums').mockResolvedValue(['all', 'camera']);
   const page = vi.spyOn(library, 'page').mockResolvedValue(photos(0, 60));
-  const picking = new GalleryPicking(true, true, pasted);
+  const picking = new GalleryPicking(true, true);
   await picking.openTheLibrary(new AbortController().signal);
   return { picking, state: picking.state, albums, page };
 }
@@ -33,12 +33,6 @@ it('pages until a page is short, asks again for one that failed, and lists nothi
     'all 1',
   ]);
   expect(idsOf(state.value.items)).toEqual(idsOf(photos(0, 62)));
-});
-
-it('shows a picture that was pasted before those of the phone', async () => {
-  const { state } = await opened('authorized', [new File(['x'], 'hut.png', { type: 'image/png' })]);
-  expect(state.value.items).toHaveLength(61);
-  expect(state.value.chosen).toEqual(state.value.items.slice(0, 1));
 });
 
 it('forgets the choice with another kind, and drops the page that was on its way', async () => {

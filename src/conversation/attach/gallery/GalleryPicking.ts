@@ -119,8 +119,7 @@ export class GalleryPicking {
     const kinds = asking[this.state.value.kind];
     const reading: Reading = { kinds, album: undefined, nextPage: 0, mayAsk: true };
     this.reading = reading;
-    // What was pasted is in no album.
-    this.update({ phase: 'loading', items: this.state.value.chosen });
+    this.update({ phase: 'loading', items: [] });
     const albums = await photoLibraryChannel.albums(kinds);
     if (reading !== this.reading) return;
     reading.album = albums?.[0];

@@ -153,6 +153,7 @@ export const ptt = {
   'link.mineWeak': 'Your network is weak',
   'link.mineVeryWeak': 'Your network is very weak',
   messageNotSent: 'Your message was not sent. Please try again.',
+  messageMayBeLost: 'Your message may not have arrived.',
   channelChatClosed: "This channel's messages, closed by your manager",
   privateChat: 'Private chat',
   chatRequired: 'Connect to a channel to use chat.',

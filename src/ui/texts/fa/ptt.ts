@@ -155,6 +155,7 @@ export const ptt = {
   'link.mineWeak': 'شبکه شما ضعیف است',
   'link.mineVeryWeak': 'شبکه شما خیلی ضعیف است',
   messageNotSent: 'پیام شما فرستاده نشد. لطفاً دوباره امتحان کنید.',
+  messageMayBeLost: 'شاید پیام شما نرسیده باشد.',
   channelChatClosed: 'پیام‌های این کانال، که مدیرتان بسته است',
   privateChat: 'گفتگوی خصوصی',
   chatRequired: 'برای گفتگو، به یک کانال وصل شوید.',
