@@ -66,7 +66,7 @@ export class MapEngine implements MapCamera {
       // The tiles have no more pixels than that, and drawing more costs half of the frames.
       pixelRatio: 1,
     });
-    this.pane.style.cssText = 'position: absolute; will-change: transform';
+    this.pane.style.cssText = 'position: absolute; top: 0; left: 0; will-change: transform';
     this.map.getOverlayContainer()?.append(this.pane);
     this.map.on('postrender', () => this.afterFrame());
     this.map.on('moveend', () => this.rests.next());

@@ -43,7 +43,9 @@ export function EmergencyBanner({ calls, speaker, onEnd, compact }: EmergencyBan
           {who}
         </p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
-        {caller && <p>{calls.length > 1 ? caller.inWords : placeInWords(caller.place)}</p>}
+        {caller && (
+          <p>{calls.length > 1 ? caller.inWords : <bdi dir="ltr">{placeInWords(caller.place)}</bdi>}</p>
+        )}
         {onEnd && (
           <Button kind="outlined" className={styles.end} onClick={onEnd}>
             {t('sos.end')}
