@@ -132,6 +132,7 @@ it('has the space bar back when the menu of a message has closed, and says why i
     await press(page, 'React');
     await reactions.waitFor();
     await page.keyboard.press('Space');
+    await page.keyboard.press('Escape');
     await reactions.waitFor({ state: 'hidden' });
   }
   await amara.ask('user-released-ptt-button', { request_id: 'hers' });

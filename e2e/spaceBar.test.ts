@@ -3,9 +3,9 @@ import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { clock, status } from './calling.ts';
 import { openConversation } from './chatting.ts';
-import { eventually, press } from './steps.ts';
+import { eventually, openTab, press } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 const wide = { viewport: { width: 1440, height: 860 } };
@@ -82,4 +82,31 @@ it('takes nothing back that was clicked: a colleague stays blocked, and the micr
   await page.keyboard.press('Space');
   await page.waitForTimeout(300);
   expect(await mute.getAttribute('aria-pressed')).toBe('false');
+});
+
+it('switches nothing in "Audio" once more that was clicked there, and presses the talk button of the map', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  const room = server.signaling.roomFor('11');
+  await press(page, 'Quick controls');
+  await press(page, 'Audio');
+  const isCut = page.getByRole('switch', { name: /^Cut phone speaker/ });
+  for (const is of ['true', 'false']) {
+    await isCut.click();
+    await eventually(() => isCut.getAttribute('aria-checked')).toBe(is);
+  }
+  await page.keyboard.press('Space', { delay: 700 });
+  expect(await isCut.getAttribute('aria-checked')).toBe('false');
+  await page.keyboard.press('Escape');
+  await isCut.waitFor({ state: 'detached' });
+
+  await openTab(page, 'Map');
+  await press(page, 'Not now');
+  await talkButton(page).click({ delay: 200 });
+  await eventually(() => room.talk).toBeNull();
+  await page.keyboard.down('Space');
+  await eventually(() => room.talk?.member.person.handle).toBe('amara');
+  await page.keyboard.up('Space');
+  await eventually(() => room.talk).toBeNull();
 });

@@ -13,6 +13,7 @@ import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
 import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
+import { SosHotkey } from './SosHotkey.ts';
 import { VolumeKeysControl } from './VolumeKeysControl.ts';
 
 const host = vi.hoisted(() => ({ inAndroidHost: false }));
@@ -83,6 +84,15 @@ function key(type: 'keydown' | 'keyup', code = 'Space', more: KeyboardEventInit 
   return document.querySelector(on)?.dispatchEvent(event) ?? expect.fail(`There is no ${on}.`);
 }
 
+const click = new PointerEvent('pointerdown', { width: 1, pressure: 0.5 });
+
+function focusAfter(step: Event): void {
+  window.dispatchEvent(step);
+  const button = document.querySelector('button');
+  button?.blur();
+  button?.focus();
+}
+
 describe('with a keyboard', () => {
   beforeEach(() => hotkeys.open());
 
@@ -130,15 +140,28 @@ describe('with a keyboard', () => {
   it('leaves the space bar to a button that was reached with the keyboard, not to one that was clicked', () => {
     const pressed = (how: Event) => {
       heard = [];
-      window.dispatchEvent(how);
+      focusAfter(how);
       key('keydown', 'Space', {}, 'button');
       key('keyup', 'Space', {}, 'button');
       return heard;
     };
-    expect(pressed(new Event('pointerdown'))).toEqual(once);
+    expect(pressed(click)).toEqual(once);
     // As where a menu closes and gives the focus back.
     expect(pressed(new KeyboardEvent('keydown', { code: 'Escape' }))).toEqual(once);
     expect(pressed(new KeyboardEvent('keydown', { code: 'Tab' }))).toEqual([]);
+  });
+
+  it('leaves the space bar to the SOS key, too, where a button was clicked', async () => {
+    await choose(keyF8);
+    const openSOS = vi.fn();
+    const calling = SosHotkey.listen({ store, isTalkPageOpen: () => true, openSOS });
+    focusAfter(click);
+    expect(key('keydown', 'Space', {}, 'button')).toBe(true);
+    await store.setBoolValue('sos_hotkey_enabled', true);
+    await store.setIntValue('sos_hotkey_code', 25);
+    expect(key('keydown', 'Space', {}, 'button')).toBe(false);
+    expect(openSOS).toHaveBeenCalledOnce();
+    calling.unsubscribe();
   });
 
   it('opens no microphone between the words of somebody who writes into no field', () => {

@@ -8,9 +8,10 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { aKeyIsRefused } from '../talk/aKeyIsRefused.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
-import { talkKey } from './chosenKeys.ts';
+import { type ChosenKey, sosKey, talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { isFreeForAHotkey, isWrittenNowhere } from './isFreeForAHotkey.ts';
+import { passByWhatWasClicked } from './passByWhatWasClicked.ts';
 
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
@@ -97,11 +98,14 @@ export class HotkeyController {
   }
 
   private followTheKeyboard(): Subscription {
-    const following = fromEvent<KeyboardEvent>(window, 'keydown').subscribe((event) => this.keyDown(event));
+    const first = (type: string) => fromEvent<KeyboardEvent>(window, type, { capture: true });
+    const isTheSpaceBar = (key: ChosenKey) => key.onTheKeyboard(this.services.store) === 'Space';
+    const following = merge(first('keydown'), first('keyup'))
+      .pipe(filter(() => [talkKey, sosKey].some(isTheSpaceBar)))
+      .subscribe(passByWhatWasClicked);
+    following.add(fromEvent<KeyboardEvent>(window, 'keydown').subscribe((event) => this.keyDown(event)));
     // Whatever has the focus by now can't keep it from being heard.
-    following.add(
-      fromEvent<KeyboardEvent>(window, 'keyup', { capture: true }).subscribe((event) => this.keyUp(event)),
-    );
+    following.add(first('keyup').subscribe((event) => this.keyUp(event)));
     return following;
   }
 

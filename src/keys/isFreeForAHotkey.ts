@@ -1,8 +1,6 @@
-import { cameByPointer } from '../ui/cameByPointer.ts';
-
 const notForText = ['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit'];
-const fields = `input:not(${notForText.map((type) => `[type="${type}"]`).join()}), textarea, select, [contenteditable]`;
-const controls = 'input, a, button, summary, [role], [tabindex="0"]';
+export const fields = `input:not(${notForText.map((type) => `[type="${type}"]`).join()}), textarea, select, [contenteditable]`;
+export const controls = 'input, a, button, summary, [role], [tabindex="0"]';
 const keysThatType = /^(Key|Digit|Numpad|Space)/;
 
 /** False for a key that is typed, is part of a shortcut, or presses what has the focus. */
@@ -11,7 +9,7 @@ export function isFreeForAHotkey(event: KeyboardEvent): boolean {
   if (defaultPrevented || isComposing || ctrlKey || altKey || metaKey || shiftKey) return false;
   if (!(target instanceof Element)) return true;
   if (keysThatType.test(code) && target.matches(fields)) return false;
-  return code !== 'Space' || cameByPointer.value || !target.matches(controls);
+  return code !== 'Space' || !target.matches(controls);
 }
 
 /** A letter that no field takes: somebody writes, and hasn't seen that yet. */

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
-import { letGoOfTheFocus } from '../../ui/letGoOfTheFocus.ts';
 import styles from './RoundButton.module.css';
 
 interface RoundButtonProps {
@@ -26,7 +25,6 @@ export function RoundButton(props: RoundButtonProps) {
       disabled={disabled}
       data-testid={testId}
       data-small={useResponsive().isWatch || undefined}
-      onMouseUp={letGoOfTheFocus}
       onClick={() => onPress()}
     >
       <span className={styles.disc} data-colour={colour} aria-hidden="true">

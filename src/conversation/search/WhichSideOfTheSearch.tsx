@@ -3,7 +3,6 @@ import { ToggleGroup } from '@base-ui/react/toggle-group';
 import MessagesIcon from '~icons/material-symbols/forum-outline-rounded';
 import AllIcon from '~icons/material-symbols/manage-search-rounded';
 import PeopleIcon from '~icons/material-symbols/person-search-outline-rounded';
-import { letGoOfTheFocus } from '../../ui/letGoOfTheFocus.ts';
 import type { SearchSide } from './SearchSide.ts';
 import styles from './WhichSideOfTheSearch.module.css';
 
@@ -30,13 +29,7 @@ export function WhichSideOfTheSearch(props: WhichSideOfTheSearchProps) {
       value={[side]}
     >
       {segments.map(([value, Icon, label]) => (
-        <Toggle
-          key={value}
-          className={styles.side}
-          value={value}
-          onMouseUp={letGoOfTheFocus}
-          onPressedChange={() => onChanged(value)}
-        >
+        <Toggle key={value} className={styles.side} value={value} onPressedChange={() => onChanged(value)}>
           <Icon aria-hidden="true" />
           {label}
         </Toggle>

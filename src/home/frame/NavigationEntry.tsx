@@ -1,4 +1,3 @@
-import type { MouseEvent } from 'react';
 import type { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { HomeTab } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -14,9 +13,6 @@ export interface NavigationProps {
   unreadChat: boolean;
   onSelect: (tab: HomeTab) => void;
 }
-
-/** A clicked entry that kept the focus would take the space bar, which is for talking. */
-export const leaveTheFocus = (event: MouseEvent): void => event.preventDefault();
 
 interface NavigationEntryProps extends NavigationProps {
   tab: HomeTab;
@@ -39,7 +35,6 @@ export function NavigationEntry(props: NavigationEntryProps) {
       aria-description={mark || undefined}
       aria-current={tab === shown ? 'page' : undefined}
       aria-disabled={!tabIsOpenFor(tab, rights) || undefined}
-      onMouseDown={leaveTheFocus}
       onClick={() => onSelect(tab)}
     >
       <span className={styles.symbol}>

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import TalkIcon from '~icons/material-symbols/home-rounded';
 import { homeTabs } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { leaveTheFocus, NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
+import { NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
 import styles from './navigation.module.css';
 
 const orb = 58;
@@ -53,7 +53,6 @@ function PttHomeCenterButton({ shown, rights, onSelect }: NavigationProps) {
       aria-label={t(rights.pttTab ? 'home.talk' : 'home.talkNotAvailable')}
       aria-current={shown === 'talk' ? 'page' : undefined}
       data-closed={!rights.pttTab || undefined}
-      onMouseDown={leaveTheFocus}
       onClick={() => onSelect('talk')}
     >
       <TalkIcon aria-hidden="true" />

@@ -10,7 +10,6 @@ import { isGuest } from '../../messages/isGuest.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
-import { letGoOfTheFocus } from '../../ui/letGoOfTheFocus.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
 import styles from './ProfileActions.module.css';
@@ -62,7 +61,6 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
           className={blocked ? undefined : styles.block}
           icon={blocked ? <LockOpen /> : <Block />}
           busy={busy}
-          onMouseUp={letGoOfTheFocus}
           onClick={onToggleBlock}
         >
           {t(blocked ? 'profile.unblock' : 'profile.block')}

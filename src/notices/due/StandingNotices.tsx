@@ -50,8 +50,6 @@ export function StandingNotices() {
             type="button"
             className={styles.title}
             aria-expanded={isOpen}
-            // With the focus, it would take the space bar, which is for talking.
-            onMouseDown={(event) => event.preventDefault()}
             onClick={() => setOpened({ ...opened, [notice.uniqueId]: !isOpen })}
           >
             <NoticeIcon aria-hidden="true" />

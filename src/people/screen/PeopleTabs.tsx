@@ -1,5 +1,4 @@
 import { Tabs } from '@base-ui/react/tabs';
-import { letGoOfTheFocus } from '../../ui/letGoOfTheFocus.ts';
 import { IsInFront, useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { MemberList } from './MemberList.tsx';
@@ -24,7 +23,7 @@ export function PeopleTabs({ lists, ...forTheList }: PeopleTabsProps) {
     <Tabs.Root className={styles.tabs} value={shown} onValueChange={(kind) => chosenList.next(kind)}>
       <Tabs.List className={styles.bar} aria-label="People">
         {lists.map(({ kind, label, count }) => (
-          <Tabs.Tab key={kind} value={kind} className={styles.tab} onMouseUp={letGoOfTheFocus}>
+          <Tabs.Tab key={kind} value={kind} className={styles.tab}>
             <bdi className={styles.label}>{label}</bdi> <span className={styles.count}>{count}</span>
           </Tabs.Tab>
         ))}

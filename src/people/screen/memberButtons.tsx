@@ -5,7 +5,6 @@ import EarIcon from '~icons/material-symbols/hearing-rounded';
 import InviteIcon from '~icons/material-symbols/person-add-outline-rounded';
 import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
-import { letGoOfTheFocus } from '../../ui/letGoOfTheFocus.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useWhisperHold } from '../../voice/useWhisperHold.ts';
 import type { DirectoryMember } from '../DirectoryMember.ts';
@@ -54,7 +53,6 @@ export function WhisperButton({ member, people, isOpen, isOn, onHeld }: WhisperB
       aria-label={`Hold to whisper to ${member.name}`}
       aria-pressed={isOn}
       aria-disabled={!isOpen}
-      onMouseUp={letGoOfTheFocus}
       {...held}
     >
       <EarIcon aria-hidden="true" />

@@ -104,6 +104,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
         aria-describedby={bubble}
         aria-disabled={!props.enabled}
         aria-pressed={look === 'active'}
+        data-own-space-bar
         {...held}
       >
         <span ref={core} className={styles.core} data-testid="ptt-button-core">

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import { type PttReaction, pttReactions } from '../../channel/pttReactions.ts';
-import { cameByPointer } from '../../ui/cameByPointer.ts';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './ReactionTray.module.css';
@@ -17,11 +16,11 @@ export function ReactionTray({ onSend, onClose }: ReactionTrayProps) {
     return true;
   });
   const tray = useRef<HTMLFieldSetElement>(null);
-  // With a keyboard, it lies far from the button that opens it. Whoever came with the mouse may press the space bar to talk.
+  // With a keyboard, it lies far from the button that opens it.
   useLayoutEffect(() => {
     const { current: opened } = tray;
     const { activeElement: opener } = document;
-    if (!cameByPointer.value) opened?.querySelector('button')?.focus();
+    opened?.querySelector('button')?.focus();
     return () => {
       if (opened?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus();
     };

@@ -2,7 +2,6 @@ import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { BehaviorSubject } from 'rxjs';
-import { cameByPointer } from '../cameByPointer.ts';
 import { IsInFront } from '../pages/thisPage.ts';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
@@ -122,19 +121,11 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
   );
 }
 
-/** What the space bar presses. */
-const pressable = 'button, [type="checkbox"], [type="radio"], [role]';
-
-/**
- * A dialog begins at its first control, or in the part marked `data-first-focus`: that passes over a close button. After
- * a click it begins at none that the space bar presses: whoever holds that wants to talk.
- */
+/** A dialog begins at its first control, or in the part marked `data-first-focus`: that passes over a close button. */
 function firstFocusIn(popup: HTMLElement | null): HTMLElement | true {
-  if (!popup) return true;
-  const part = popup.querySelector('[data-first-focus]');
-  const first = (part ?? popup).querySelector<HTMLElement>('input, textarea, button:enabled, [tabindex="0"]');
-  if (cameByPointer.value && first?.matches(pressable)) return popup;
-  if (!part) return true;
+  const part = popup?.querySelector('[data-first-focus]');
+  if (!popup || !part) return true;
+  const first = part.querySelector<HTMLElement>('input, textarea, button:enabled, [tabindex="0"]');
   // On a touch screen, a field would bring up the keyboard.
   const hasKeys = matchMedia('(pointer: fine)').matches;
   return (hasKeys && first) || popup;

@@ -96,7 +96,7 @@ export function VideoPage({ video, playback, close }: VideoPageProps) {
       </header>
 
       {state.isReady && (
-        <footer className={styles.bottom}>
+        <footer className={styles.bottom} data-own-space-bar>
           <div className={styles.buttons}>
             <RoundButton
               label="Ten seconds back"
