@@ -2,7 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { clock, status } from './calling.ts';
-import { openConversation } from './chatting.ts';
+import { composer, openConversation } from './chatting.ts';
 import { eventually, openTab, press } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
@@ -109,4 +109,20 @@ it('switches nothing in "Audio" once more that was clicked there, and presses th
   await eventually(() => room.talk?.member.person.handle).toBe('amara');
   await page.keyboard.up('Space');
   await eventually(() => room.talk).toBeNull();
+});
+
+it('talks by the space bar right after a message was sent, and writes no blank', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  const room = server.signaling.roomFor('11');
+  await openConversation(page, 'Jonas Lindqvist');
+  await composer(page).click();
+  await page.keyboard.type('On my way\n');
+  await page.keyboard.down('Space');
+  await eventually(() => room.talk?.member.person.handle).toBe('amara');
+  await page.keyboard.up('Space');
+  await eventually(() => room.talk).toBeNull();
+  await page.keyboard.type('Two minutes', { delay: 50 });
+  expect([await composer(page).inputValue(), room.talk]).toEqual(['Two minutes', null]);
 });

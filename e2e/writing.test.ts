@@ -75,7 +75,7 @@ it('lets a finger on a phone and keys on a desktop write, edit and reply in ever
     ]);
   }
 
-  // Beside the talk button, a space is a space: also after a click on an emoji, and on the send button.
+  // Beside the talk button, a space is a space, also after a click on an emoji. With all sent, it is there to talk.
   const room = here.server.signaling.roomFor('11');
   await openConversation(pc, 'Channel chat');
   await composer(pc).click();
@@ -85,9 +85,12 @@ it('lets a finger on a phone and keys on a desktop write, edit and reply in ever
   await pc.keyboard.press('Shift+Enter');
   await pc.keyboard.type('and warm');
   await press(pc, 'Send');
-  await pc.keyboard.down('Space');
+  // Just after a letter, it talks once it repeats.
+  for (const _ of [1, 2]) await pc.keyboard.down('Space');
   await eventually(() => lastOf({ channel: '11' }, 1)[0]?.body).toBe('All down😀\nand warm');
-  expect([await composer(pc).inputValue(), room.talk]).toEqual([' ', null]);
+  await eventually(() => room.talk?.member.person.handle).toBe('jonas');
+  await pc.keyboard.up('Space');
+  expect(await composer(pc).inputValue()).toBe('');
 
   // Above a phone's keyboard there is still room for five lines.
   await openConversation(phone, 'Team chat');

@@ -37,7 +37,7 @@ async function choose(code: number, isEnabled = true): Promise<void> {
 
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockReturnValue();
-  document.body.innerHTML = '<p>Dock</p><input><button>Raise hand</button>';
+  document.body.innerHTML = '<p>Dock</p><input><textarea></textarea><button>Raise hand</button>';
   heard = [];
   isTalkPageOpen = true;
   isTaken = false;
@@ -82,6 +82,15 @@ const cutOff = ['start hardware', 'stop hardware by itself'];
 function key(type: 'keydown' | 'keyup', code = 'Space', more: KeyboardEventInit = {}, on = 'p'): boolean {
   const event = new KeyboardEvent(type, { code, bubbles: true, cancelable: true, ...more });
   return document.querySelector(on)?.dispatchEvent(event) ?? expect.fail(`There is no ${on}.`);
+}
+
+/** Gives what presses a key at a given time. */
+function withAClock() {
+  const clock = vi.spyOn(Event.prototype, 'timeStamp', 'get');
+  return (time: number, ...press: Parameters<typeof key>) => {
+    clock.mockReturnValue(time);
+    return key(...press);
+  };
 }
 
 const click = new PointerEvent('pointerdown', { width: 1, pressure: 0.5 });
@@ -165,11 +174,7 @@ describe('with a keyboard', () => {
   });
 
   it('opens no microphone between the words of somebody who writes into no field', () => {
-    const clock = vi.spyOn(Event.prototype, 'timeStamp', 'get');
-    const at = (time: number, ...press: Parameters<typeof key>) => {
-      clock.mockReturnValue(time);
-      return key(...press);
-    };
+    const at = withAClock();
     at(1_000, 'keydown', 'KeyI', { shiftKey: true });
     expect(at(1_900, 'keydown')).toBe(false);
     at(1_910, 'keyup');
@@ -205,6 +210,42 @@ describe('with a keyboard', () => {
     };
     expect(talksAfter(4_000, 'keydown', 'KeyI', {}, 'input')).toEqual(once);
     expect(talksAfter(4_500, 'keydown', 'KeyC', { ctrlKey: true })).toEqual(once);
+  });
+
+  it('talks from an empty message, which begins with no blank, but not to somebody who goes on writing', () => {
+    const at = withAClock();
+    const field = document.querySelector('textarea') ?? expect.fail();
+    /** Gives whether it was written, and what was heard. */
+    const presses = (time: number, more: KeyboardEventInit = {}, on = 'textarea') => {
+      heard = [];
+      const isWritten = at(time, 'keydown', 'Space', { key: ' ', ...more }, on);
+      at(time + 10, 'keyup', 'Space', {}, on);
+      return [isWritten, ...heard];
+    };
+    expect(presses(1_000)).toEqual([false, ...once]);
+    // What a dead key leaves, an input method, a shortcut.
+    for (const more of [{ key: '~' }, { isComposing: true }, { ctrlKey: true }])
+      expect(presses(1_100, more)).toEqual([true]);
+    field.value = 'On my way';
+    expect(presses(1_200)).toEqual([true]);
+
+    // They have taken back all that they wrote.
+    field.value = '';
+    at(2_000, 'keydown', 'Backspace', { key: 'Backspace' }, 'textarea');
+    expect(presses(2_900)).toEqual([false]);
+    at(2_950, 'keydown', 'Space', { key: ' ' }, 'textarea');
+    at(2_990, 'keydown', 'Space', { key: ' ', repeat: true }, 'textarea');
+    at(3_100, 'keyup');
+    expect(heard).toEqual(once);
+    // Whoever has closed the chat, or sent their message, doesn't write any more.
+    at(4_000, 'keydown', 'Escape', { key: 'Escape' }, 'textarea');
+    expect(presses(4_100, {}, 'p')).toEqual([false, ...once]);
+    at(5_000, 'keydown', 'KeyK', { key: 'k' }, 'textarea');
+    at(5_100, 'keydown', 'Enter', { key: 'Enter' }, 'textarea');
+    expect(presses(5_200)).toEqual([false, ...once]);
+
+    isTalkPageOpen = false;
+    expect(presses(7_000)).toEqual([true]);
   });
 
   it('takes the key that was chosen, on every page and while somebody writes, but not out of a shortcut', async () => {

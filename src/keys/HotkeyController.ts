@@ -10,7 +10,7 @@ import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { type ChosenKey, sosKey, talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { isFreeForAHotkey, isWrittenNowhere } from './isFreeForAHotkey.ts';
+import { isABlankTooMany, isFreeForAHotkey, isWrittenNowhere } from './isFreeForAHotkey.ts';
 import { passByWhatWasClicked } from './passByWhatWasClicked.ts';
 
 export interface HotkeyServices {
@@ -25,6 +25,15 @@ export interface HotkeyServices {
 /** In milliseconds. Whoever writes seldom takes longer from one key to the next. */
 const betweenKeys = 1_000;
 
+/** Their last letter that went into no field, or their last key in a text field. */
+interface Written {
+  readonly into: HTMLTextAreaElement | null;
+  readonly at: number;
+}
+
+const nothing: Written = { into: null, at: Number.NEGATIVE_INFINITY };
+const textFieldOf = ({ target }: Event) => (target instanceof HTMLTextAreaElement ? target : null);
+
 /** Hold a key and talk: one of the keyboard in a browser, one of the phone's own on a phone. */
 export class HotkeyController {
   private readonly services: HotkeyServices;
@@ -32,8 +41,7 @@ export class HotkeyController {
   private readonly following = new Subscription();
   /** The keyboard's key that is down. */
   private held: string | null = null;
-  /** When a letter was last typed into no field. */
-  private wroteAt = Number.NEGATIVE_INFINITY;
+  private wrote = nothing;
   /** The latest key was taken for a part of what they write. */
   private isWriting = false;
 
@@ -116,7 +124,7 @@ export class HotkeyController {
     this.isWriting = false;
     if (!isStillDown && !this.isForTalking(event)) {
       // Beside a key that is held, it was only brushed.
-      if (!this.held && isWrittenNowhere(event)) this.wroteAt = event.timeStamp;
+      if (!this.held) this.noteWhatIsWritten(event);
       return;
     }
     // It scrolls nothing, and presses nothing that has come up under it.
@@ -130,9 +138,17 @@ export class HotkeyController {
     else this.hold.down('key', 'keyboard');
   }
 
-  /** Whoever opens a chat and types at once would be heard by everybody. */
-  private isBetweenWords({ code, timeStamp }: KeyboardEvent): boolean {
-    return code === 'Space' && timeStamp - this.wroteAt < betweenKeys;
+  private noteWhatIsWritten(event: KeyboardEvent): void {
+    const into = textFieldOf(event);
+    // They have sent it, and may want to talk.
+    if (into && event.key === 'Enter') this.wrote = nothing;
+    else if (into || isWrittenNowhere(event)) this.wrote = { into, at: event.timeStamp };
+  }
+
+  /** Whoever opens a chat and types at once would be heard by everybody. So would whoever takes back all they wrote. */
+  private isBetweenWords(event: KeyboardEvent): boolean {
+    const { into, at } = this.wrote;
+    return event.code === 'Space' && into === textFieldOf(event) && event.timeStamp - at < betweenKeys;
   }
 
   private keyUp(event: KeyboardEvent): void {
@@ -145,7 +161,8 @@ export class HotkeyController {
 
   private isForTalking(event: KeyboardEvent): boolean {
     const { store, isTalkPageOpen } = this.services;
-    if (event.code !== talkKey.onTheKeyboard(store) || !isFreeForAHotkey(event)) return false;
+    if (event.code !== talkKey.onTheKeyboard(store)) return false;
+    if (!isFreeForAHotkey(event) && !isABlankTooMany(event)) return false;
     if (openModals.value.length > 0) return false;
     return (event.code !== 'Space' || isTalkPageOpen()) && this.inputs.enabled;
   }

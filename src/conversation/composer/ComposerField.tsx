@@ -47,7 +47,7 @@ export function ComposerField({ writing, mayWrite, onPictures }: ComposerFieldPr
       dir={chatTextDirection(text)}
       enterKeyHint={edit ? 'done' : 'send'}
       value={text}
-      // Never disabled: it would lose the focus, and the next space would work the talk key.
+      // Never disabled: it would lose the focus, and what is typed next would be written nowhere.
       readOnly={sending || !isOpen}
       onChange={(event) => writing.text.written.next(event.target.value)}
       onKeyDown={keyDown}
