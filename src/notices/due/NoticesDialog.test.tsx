@@ -26,7 +26,7 @@ it('takes no second press on "Next" for one that marks the next notice as read',
   act(() => void showNoticesDialog({ page, close() {}, act() {} } as unknown as NoticePages));
   const isHeard = () =>
     fireEvent.keyDown(screen.getByRole('button', { name: page.value?.action ?? '' }), { key: 'Enter' });
-  const pass = () => act(() => vi.advanceTimersByTime(310));
+  const pass = () => act(() => vi.advanceTimersByTime(410));
   pass();
   expect(isHeard()).toBe(true);
   act(() => page.next(fog));

@@ -5,6 +5,7 @@ import PersonAddIcon from '~icons/material-symbols/person-add-outline-rounded';
 import TuneIcon from '~icons/material-symbols/tune-rounded';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
+import { useSecondPress } from '../elements/useSecondPress.ts';
 import { PutSomebodyOnTheChannel } from '../invite/PutSomebodyOnTheChannel.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import styles from './PttControlsSpeedDial.module.css';
@@ -24,6 +25,11 @@ interface PttControlsSpeedDialProps {
 /** One button that fans out into the controls that are needed less often. It stays open until it is closed. */
 export function PttControlsSpeedDial({ direction, maxExtent, isOpen, onToggle }: PttControlsSpeedDialProps) {
   const audio = useAudioOutput();
+  const { shows: showsOpen, isSettling, notePress } = useSecondPress(isOpen);
+  const press = () => {
+    notePress();
+    if (!isSettling) onToggle();
+  };
   const BackIcon = direction === 'across' ? LeftIcon : UpIcon;
   const look: Record<`--${string}`, string> = {
     '--ring': isOpen || audio.isCut ? PttControlStyle.danger : PttControlStyle.accent,
@@ -35,10 +41,10 @@ export function PttControlsSpeedDial({ direction, maxExtent, isOpen, onToggle }:
       <button
         type="button"
         className={styles.toggle}
-        aria-label={t(isOpen ? 'ptt.quickControlsOpen' : 'ptt.quickControls')}
-        onClick={onToggle}
+        aria-label={t(showsOpen ? 'ptt.quickControlsOpen' : 'ptt.quickControls')}
+        onClick={press}
       >
-        {isOpen ? <BackIcon aria-hidden="true" /> : <TuneIcon aria-hidden="true" />}
+        {showsOpen ? <BackIcon aria-hidden="true" /> : <TuneIcon aria-hidden="true" />}
       </button>
       <div className={styles.fan} data-open={isOpen || undefined}>
         <FanAction label={t('ptt.sos')}>

@@ -114,6 +114,7 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
           >
             {showDragHandle && <div className={styles.grip} aria-hidden="true" />}
             <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
+            {open && <NotYetRead />}
           </Drawer.Popup>
         </Drawer.Viewport>
       </Drawer.Portal>

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { askQuestion } from '../elements/askQuestion.tsx';
 import { DrawnModals } from './DrawnModals.tsx';
-import { dismissAllModals, openModals, showDialog } from './modals.ts';
+import { dismissAllModals, openModals, showDialog, showSheetOrDialog } from './modals.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -17,21 +17,22 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const question = (options = {}) =>
-  act(() => void showDialog(() => <button type="button">Yes</button>, options));
+const question = (options = {}, show = showDialog) =>
+  act(() => void show(() => <button type="button">Yes</button>, options));
 const answers = (key: string, repeat = false) =>
   fireEvent.keyDown(screen.getByRole('button', { name: 'Yes' }), { key, repeat });
 
-it.each(['Enter', ' '])(
-  'hears no second “%s” in the moment when a dialog has come, and never a held one',
-  (key) => {
-    question();
-    act(() => vi.advanceTimersByTime(290));
-    expect([answers(key), answers('a')]).toEqual([false, true]);
-    act(() => vi.advanceTimersByTime(20));
-    expect([answers(key), answers(key, true)]).toEqual([true, false]);
-  },
-);
+it.each([
+  ['Enter', 'dialog', showDialog],
+  [' ', 'dialog', showDialog],
+  ['Enter', 'sheet', showSheetOrDialog],
+])('hears no second “%s” in the moment when a %s has come, and never a held one', (key, _what, show) => {
+  question({}, show);
+  act(() => vi.advanceTimersByTime(390));
+  expect([answers(key), answers('a')]).toEqual([false, true]);
+  act(() => vi.advanceTimersByTime(20));
+  expect([answers(key), answers(key, true)]).toEqual([true, false]);
+});
 
 it('lets everybody write at once, and hold the space bar there, but send nothing by “Enter”', () => {
   act(() => void showDialog(() => <input aria-label="Name" />));

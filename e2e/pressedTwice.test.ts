@@ -1,0 +1,133 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { clock, slide, status } from './calling.ts';
+import { composer, message, touchPhone } from './chatting.ts';
+import { middleOf, takesATap } from './locating.ts';
+import { eventually, openTab, press } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+
+/** Twice on the same spot, with a finger. Then everything has the time to come and go. */
+async function tapTwice(control: Locator): Promise<void> {
+  const page = control.page();
+  await control.click({ trial: true });
+  const [x, y] = await middleOf(control);
+  await page.touchscreen.tap(x, y);
+  await page.waitForTimeout(120);
+  await page.touchscreen.tap(x, y);
+  await page.waitForTimeout(1_000);
+}
+
+/** Whatever comes counts as new for so long, in milliseconds: a busy machine is late with the second tap. */
+async function staysNew(page: Page, time: number): Promise<void> {
+  await page.evaluate((time) => {
+    const { setTimeout } = window;
+    const slowly = (act: () => void, after?: number) => setTimeout(act, after === 400 ? time : after);
+    Object.assign(window, { setTimeout: slowly });
+    const { style } = document.documentElement;
+    style.setProperty('--not-yet-read', `not-yet-read 1ms ${time}ms backwards`);
+  }, time);
+}
+
+it('takes two quick taps for one, whatever the first has opened', async () => {
+  const { server } = here;
+  const page = await here.newWindow(touchPhone);
+  await comeOnTheChannel(page, server, 'amara');
+  await staysNew(page, 1_500);
+  await tapTwice(button(page, 'Quick controls'));
+  await button(page, 'Quick controls, open').waitFor();
+
+  await openTab(page, 'Me');
+  await press(page, /^Settings/);
+  await tapTwice(button(page, /^Sounds/));
+  await page.getByRole('switch').first().waitFor();
+  expect(await page.getByRole('switch', { checked: false }).count()).toBe(0);
+  for (const path of ['/settings', '/ptt']) {
+    await page.goBack();
+    await eventually(() => new URL(page.url()).pathname).toBe(path);
+  }
+
+  for (let line = 1; line < 15; line++) writes(server, 'jonas', { to: 'amara' }, `Post ${line} is manned`);
+  await openTab(page, 'Chat');
+  await tapTwice(page.getByRole('button').filter({ hasText: 'Post 14 is manned' }));
+  await message(page, 'Post 14 is manned').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await tapTwice(button(page, 'More'));
+  await tapTwice(button(page, 'Report'));
+  await page.getByRole('dialog', { name: 'Jonas Lindqvist' }).waitFor();
+  expect(await page.getByRole('radio', { checked: true }).count()).toBe(0);
+  await press(page, 'Cancel');
+
+  colleagueCalls(server, 'jonas', 'amara');
+  await tapTwice(button(page, 'Decline and say why'));
+  await press(page, 'I cannot take a call right now.');
+  await eventually(() => isRung(server, 'amara')).toBe(false);
+  colleagueCalls(server, 'mei', 'amara');
+  await slide(page, 120);
+  await press(page, 'Take the call');
+  await status(page, clock);
+  await tapTwice(page.getByTestId('call-audio-route'));
+  await page.getByRole('switch', { name: /^Cut phone speaker/, checked: false }).waitFor();
+  colleagueHangsUp(server, 'mei');
+});
+
+it('holds back neither a talk, nor a call for help, nor an answer', async () => {
+  const { server } = here;
+  const page = await here.newWindow(touchPhone);
+  await comeOnTheChannel(page, server, 'amara');
+  await staysNew(page, 60_000);
+  const isCut = page.getByRole('switch', { name: /^Cut phone speaker/ });
+  const opensASheet = async () => {
+    await press(page, 'Audio');
+    await isCut.waitFor();
+    expect(await takesATap(isCut)).toBe(false);
+  };
+  await press(page, 'Quick controls');
+  expect(await takesATap(button(page, 'SOS'))).toBe(true);
+  await opensASheet();
+  await page.keyboard.press('Escape');
+  await eventually(() => takesATap(talkButton(page))).toBe(true);
+  await opensASheet();
+  colleagueCalls(server, 'jonas', 'amara');
+  await eventually(() => takesATap(button(page, 'Answer'))).toBe(true);
+  await press(page, 'Decline');
+  await isCut.waitFor();
+  await page.keyboard.press('Escape');
+  const mei = await MemberInTest.join(server, 'mei');
+  await openTab(page, 'Me');
+  await press(page, 'Edit profile');
+  await mei.ask('ptt-start-sos', { request_id: 'hers' });
+  await eventually(() => takesATap(page.getByText('Mei Chen needs help.'))).toBe(true);
+  await page.keyboard.press('Escape');
+  mei.socket.disconnect();
+
+  await openTab(page, 'Chat');
+  await page
+    .getByRole('button')
+    .filter({ has: page.getByText('Jonas Lindqvist', { exact: true }) })
+    .first()
+    .tap();
+  await composer(page).waitFor();
+  expect(await takesATap(composer(page))).toBe(false);
+  await page.getByTestId('chat-ask-for-help').tap();
+  await page.getByTestId('ask-for-help-yes').click({ trial: true });
+  await press(page, 'Cancel');
+  await page.goBack();
+
+  await openTab(page, 'Talk');
+  await page.context().setOffline(true);
+  server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+  const lost = page.getByRole('dialog', { name: 'Reconnecting...' });
+  await lost.waitFor();
+  expect(await takesATap(lost.getByRole('button', { name: 'Disconnect' }))).toBe(false);
+  await page.touchscreen.tap(...(await middleOf(lost.getByRole('button', { name: 'SOS' }))));
+  await page.waitForURL('**/sos');
+});
