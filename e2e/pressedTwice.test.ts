@@ -1,15 +1,16 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.fixture.ts';
-import { writes } from '../server/chat/verbs.fixture.ts';
+import { messagesOf, type Where, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { openAttachSheet } from './attaching.ts';
 import { clock, slide, status } from './calling.ts';
-import { composer, message, touchPhone } from './chatting.ts';
+import { composer, leaveConversation, message, openConversation, touchPhone } from './chatting.ts';
 import { middleOf, takesATap } from './locating.ts';
-import { eventually, openTab, press } from './steps.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -77,6 +78,70 @@ it('takes two quick taps for one, whatever the first has opened', async () => {
   await tapTwice(page.getByTestId('call-audio-route'));
   await page.getByRole('switch', { name: /^Cut phone speaker/, checked: false }).waitFor();
   colleagueHangsUp(server, 'mei');
+});
+
+it('sends nothing, and ends no SOS, by a tap or Back that was meant for what has just gone', async () => {
+  const { server } = here;
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  const allClear = button(page, 'All clear');
+  const sentTo = (where: Where) =>
+    messagesOf(server, 'amara', where)
+      .map(({ body }) => body)
+      .filter((body) => body === 'All clear').length;
+
+  await openConversation(page, 'Team chat');
+  await openAttachSheet(page, 'contact');
+  await tapTwice(page.getByRole('dialog').getByRole('button', { name: /^Mei Chen/ }));
+  await sees(page, 'Open their profile');
+  expect(sentTo('team')).toBe(0);
+  await leaveConversation(page);
+
+  await openConversation(page, 'Branch chat');
+  const [x, y] = await middleOf(allClear);
+  colleagueCalls(server, 'jonas', 'amara');
+  await slide(page, 120);
+  await status(page, clock);
+  const onceItHasGone = page.evaluate(
+    ([x, y]) =>
+      new Promise<void>((resolve) => {
+        const watching = new MutationObserver(() => {
+          if (document.querySelector('[data-testid="call-screen"]')) return;
+          watching.disconnect();
+          const under = document.elementFromPoint(x, y);
+          if (under instanceof HTMLElement) under.click();
+          resolve();
+        });
+        watching.observe(document.body, { childList: true, subtree: true });
+      }),
+    [x, y] as const,
+  );
+  colleagueHangsUp(server, 'jonas');
+  await onceItHasGone;
+  await page.waitForTimeout(700);
+  expect(sentTo('branch')).toBe(0);
+  await leaveConversation(page);
+  await openConversation(page, 'Jonas Lindqvist');
+  await tapTwice(allClear);
+  expect(sentTo({ to: 'jonas' })).toBe(1);
+  await leaveConversation(page);
+
+  await openTab(page, 'Talk');
+  await press(page, 'Join a channel to start talking');
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await sosIsOn(page);
+  for (const ends of [() => press(page, 'Decline'), async () => colleagueHangsUp(server, 'mei')]) {
+    colleagueCalls(server, 'mei', 'amara');
+    await press(page, 'Open');
+    await status(page, 'Incoming call');
+    await ends();
+    await page.getByTestId('call-screen').waitFor({ state: 'detached' });
+    await page.goBack();
+    await page.waitForTimeout(500);
+    expect(server.signaling.roomFor('11').alerts.size).toBe(1);
+  }
 });
 
 it('holds back neither a talk, nor a call for help, nor an answer', async () => {

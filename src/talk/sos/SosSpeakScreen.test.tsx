@@ -117,14 +117,16 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
   button('End SOS')?.click();
   expect(ends).not.toHaveBeenCalled();
   vi.setSystemTime(Date.now() + 2_001);
-  // On the page on which they speak, "Send it now" lies there.
-  const speaks = pushPage(() => null, { name: 'whileTheyAreHeard' });
-  await act(async () => vi.setSystemTime(Date.now() + 10_000));
-  await act(async () => dismissPushedPages());
-  await speaks;
-  button('End SOS')?.click();
-  expect(ends).not.toHaveBeenCalled();
-  vi.setSystemTime(Date.now() + 2_001);
+  // "Send it now" lies there, or "Decline", and Back leaves either page.
+  for (const name of ['whileTheyAreHeard', 'call']) {
+    const isOpen = pushPage(() => null, { name });
+    await act(async () => vi.setSystemTime(Date.now() + 10_000));
+    await act(async () => dismissPushedPages());
+    await isOpen;
+    button('End SOS')?.click();
+    expect(ends).not.toHaveBeenCalled();
+    vi.setSystemTime(Date.now() + 2_001);
+  }
   button('End SOS')?.click();
   expect(ends).toHaveBeenCalledOnce();
 });

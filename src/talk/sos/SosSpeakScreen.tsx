@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
@@ -7,7 +6,6 @@ import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { ago } from '../../host/ago.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { shortTime } from '../../messages/whenItWasSent.ts';
@@ -21,6 +19,7 @@ import { openPages } from '../../ui/pages/openPages.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
+import { useSinceItWas } from '../../ui/useSinceItWas.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { useAudioRoute } from '../../voice/useAudioRoute.ts';
@@ -34,8 +33,9 @@ import { SosRadarPulse } from './SosRadarPulse.tsx';
 import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
-/** Whoever has just answered a question over this page, or sent their voice, may tap there again or go back once more. */
+/** Whoever has just answered a question over this page, or left one of these, may tap there again or go back once more. */
 const aSecondTap = 2_000;
+const pagesOverIt = ['call', 'whileTheyAreHeard'];
 
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
@@ -47,16 +47,10 @@ export function SosSpeakScreen() {
   const { whisper } = useValue(getIt.get(ParticipantsBloc).state);
   useNow(1_000);
   useValue(openPages);
-  const isAsked = useValue(openModals).length > 0 || Pages.top === 'whileTheyAreHeard';
-  const answeredAt = useRef(-Infinity);
-  useEffect(() => {
-    if (!isAsked) return;
-    return () => {
-      answeredAt.current = Date.now();
-    };
-  }, [isAsked]);
+  const isCovered = useValue(openModals).length > 0 || pagesOverIt.includes(Pages.top ?? '');
+  const sinceItWasCovered = useSinceItWas(isCovered);
   const end = () => {
-    if (ago(answeredAt.current) > aSecondTap) endOwnSos();
+    if (sinceItWasCovered() > aSecondTap) endOwnSos();
   };
   useOwnSosPage('/sos_speak', end);
   usePermissions();
