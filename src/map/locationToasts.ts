@@ -8,6 +8,7 @@ export const locationToasts = {
     AppNotifications.instance.show(t('permission.locationServiceOff'), {
       type: 'warning',
       dedupeKey: 'location-switched-off',
+      waitsForThem: false,
       actionLabel: t('action.turnOnLocation'),
       onAction: () => void DeviceLocation.openTheLocationSwitch(),
     }),
