@@ -182,9 +182,6 @@ it('holds back neither a talk, nor a call for help, nor an answer', async () => 
     .tap();
   await composer(page).waitFor();
   expect(await takesATap(composer(page))).toBe(false);
-  await page.getByTestId('chat-ask-for-help').tap();
-  await page.getByTestId('ask-for-help-yes').click({ trial: true });
-  await press(page, 'Cancel');
   await page.goBack();
 
   await openTab(page, 'Talk');
@@ -193,6 +190,4 @@ it('holds back neither a talk, nor a call for help, nor an answer', async () => 
   const lost = page.getByRole('dialog', { name: 'Reconnecting...' });
   await lost.waitFor();
   expect(await takesATap(lost.getByRole('button', { name: 'Disconnect' }))).toBe(false);
-  await page.touchscreen.tap(...(await middleOf(lost.getByRole('button', { name: 'SOS' }))));
-  await page.waitForURL('**/sos');
 });

@@ -148,7 +148,8 @@ export class HotkeyController {
   /** Whoever opens a chat and types at once would be heard by everybody. So would whoever takes back all they wrote. */
   private isBetweenWords(event: KeyboardEvent): boolean {
     const { into, at } = this.wrote;
-    return event.code === 'Space' && into === textFieldOf(event) && event.timeStamp - at < betweenKeys;
+    const isSameField = (into ?? textFieldOf(event)) === textFieldOf(event);
+    return event.code === 'Space' && isSameField && event.timeStamp - at < betweenKeys;
   }
 
   private keyUp(event: KeyboardEvent): void {

@@ -63,7 +63,8 @@ it.each([
   for (const one of steps) one();
   act(() => void showDialog(() => content, { label: 'the dialog' }));
   const first = content === video ? 'what plays by it' : content.props['aria-label'];
-  await vi.waitFor(() => expect(document.activeElement?.getAttribute('aria-label')).toBe(first));
+  // The first dialog of a busy machine takes seconds.
+  await vi.waitFor(() => expect(document.activeElement?.getAttribute('aria-label')).toBe(first), 5_000);
   expect(spaceBar()[0]).toBe(who);
 });
 

@@ -37,7 +37,10 @@ export function passByWhatWasClicked(event: KeyboardEvent): void {
   if (!goesBy) return;
   if (!target.matches(controls) || target.matches(fields) || target.closest('[data-own-space-bar]')) return;
   event.stopImmediatePropagation();
-  const isTaken = !document.body.dispatchEvent(new KeyboardEvent(type, event));
+  const same = new KeyboardEvent(type, event);
+  // On a busy page it comes late, and whoever writes would seem to have paused.
+  Object.defineProperty(same, 'timeStamp', { value: event.timeStamp });
+  const isTaken = !document.body.dispatchEvent(same);
   // Where it would press nothing, it still scrolls.
   if (isTaken || target.matches('button, input, summary')) event.preventDefault();
 }

@@ -14,6 +14,10 @@ const air = OnTheAir.instance;
 const ownSos = () => getIt.get(SocketBloc).ownSos;
 const sosCalls = () => getIt.get(SocketBloc).sosCalls;
 
+/** In a call for help that they have sent from a chat: whoever calls back then is help. */
+const theySayWhatIsWrong = () =>
+  openPages.value.some((page) => page.kind === 'pushed' && page.name === 'whileTheyAreHeard');
+
 /** What a person may be in the middle of, and how that is known. Nothing is kept here, so nothing can be out of date. */
 const isUnderWay = {
   /** Their own SOS, from its countdown on. */
@@ -24,11 +28,11 @@ const isUnderWay = {
   voiceForHelp: () => voicesUnderWay.value.length > 0,
   /** Also somebody else's, on their channel, and during a break too. */
   anybodysSos: () => sosCalls().value.length > 0,
-  /** On a channel, in a whisper or into a voice note. A call's microphone belongs to the call, and one for help has its row. */
+  /** On a channel, in a whisper or into a voice note. A call's microphone belongs to the call. */
   speaking: () =>
     air.held().has('microphoneOpen') &&
     busy.value !== 'inCall' &&
-    (!isUnderWay.voiceForHelp() || getIt.get(SocketBloc).talk.isOn),
+    (!theySayWhatIsWrong() || getIt.get(SocketBloc).talk.isOn),
   /** On either side. */
   ringing: () => busy.value === 'ringing',
   inCall: () => busy.value === 'inCall',

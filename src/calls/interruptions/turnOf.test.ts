@@ -9,7 +9,7 @@ import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { isWriting } from '../../ui/isWriting.ts';
 import { dismissAllModals, showDialog } from '../../ui/layout/modals.ts';
-import { openPages } from '../../ui/pages/openPages.ts';
+import { type OpenPage, openPages } from '../../ui/pages/openPages.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import type { Doing } from './Doing.ts';
@@ -89,9 +89,14 @@ it.each(ways)(
 it('lets the phone ring for whoever says in a call for help what is wrong, and takes them nowhere', () => {
   voicesUnderWay.next([7]);
   air.hold('recording', 'microphoneOpen');
+  openPages.next([{ kind: 'pushed', name: 'whileTheyAreHeard' } as OpenPage]);
   expect((['call', 'invitation', 'wayBack'] as const).map(turnOf)).toEqual(['now', 'later', 'later']);
   // Beside it, they talk on their channel.
   vi.spyOn(channel, 'talk', 'get').mockReturnValue({ ...channel.talk, isOn: true });
+  expect(turnOf('call')).toBe('beside');
+  vi.restoreAllMocks();
+  // What they said is still on its way, and they speak to somebody else.
+  open();
   expect(turnOf('call')).toBe('beside');
   air.hold('recording', null);
   voicesUnderWay.next([]);

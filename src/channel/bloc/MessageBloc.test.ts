@@ -116,7 +116,10 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   expect(bloc.state.value).toEqual({ kind: 'MessageNotSent' });
   message.mockResolvedValueOnce(null);
   await bloc.sendMessage(from('me', 'Help'));
-  expect(error.mock.calls).toEqual([[t('ptt.messageNotSent')], [t('ptt.messageMayBeLost')]]);
+  expect(error.mock.calls.map(([words]) => words)).toEqual([
+    t('ptt.messageNotSent'),
+    t('ptt.messageMayBeLost'),
+  ]);
   expect(playSent).not.toHaveBeenCalled();
 
   // Only the acknowledgement was lost: everybody has the message.
@@ -127,6 +130,11 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   await bloc.sendMessage(from('me', 'Here'));
   expect(bloc.messages).toEqual([from('me', 'Here')]);
   expect(playSent).toHaveBeenCalledOnce();
+
+  // The one of which nobody knew has arrived after all.
+  const takenBack = vi.spyOn(AppNotifications.instance, 'takeBack');
+  messages.next(from('me', 'Help'));
+  expect(takenBack).toHaveBeenCalledWith(error.mock.lastCall?.[1]?.dedupeKey);
 });
 
 it.each([
@@ -137,7 +145,7 @@ it.each([
   const { bloc, privateMessage } = onAChannel();
   privateMessage.mockResolvedValue(null);
   expect(await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver })).toBe(false);
-  expect([bloc.privateMessages, error.mock.lastCall]).toEqual([[], [t(words)]]);
+  expect([bloc.privateMessages, error.mock.lastCall?.[0]]).toEqual([[], t(words)]);
 });
 
 it('keeps what others wrote, however much one person writes, under whatever name and over however many connections', () => {

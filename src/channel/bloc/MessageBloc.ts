@@ -19,6 +19,8 @@ export type MessageState =
 
 /** Somebody may write a hundred a second. */
 const mostKept = 1000;
+/** The card of a text to all of which nobody knows. */
+const mayBeLost = 'channel-text-may-be-lost';
 
 /** Every field is known when this person writes. */
 type Written<Message> = { [Field in keyof Message]: string };
@@ -95,13 +97,18 @@ export class MessageBloc {
     // Whoever is in by now has written nothing.
     if (conversation !== this.toChannel) return isSent === true;
     if (isSent) AudioPlayerHelper.playSent();
-    else AppNotifications.instance.error(t(isSent === null ? 'ptt.messageMayBeLost' : 'ptt.messageNotSent'));
+    else if (isSent === null) {
+      const dedupeKey = sent.kind === 'SocketMessageSent' ? mayBeLost : undefined;
+      AppNotifications.instance.error(t('ptt.messageMayBeLost'), { dedupeKey });
+    } else AppNotifications.instance.error(t('ptt.messageNotSent'));
     this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
     return isSent === true;
   }
 
   private hear(message: PttMessage): void {
     if (!this.toChannel.take(message)) return;
+    // One that nobody knew of has arrived after all.
+    if (this.isOwn(message.socketId)) AppNotifications.instance.takeBack(mayBeLost);
     AudioPlayerHelper.playChannelMessage();
     this.state.next({ kind: 'SocketMessagesUpdated', messages: this.messages, newest: message });
   }

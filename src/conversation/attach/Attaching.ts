@@ -77,7 +77,7 @@ export class Attaching {
     if (!isPasted && (sending || edit)) return;
     const whyNot = this.whyNothingMayBeAttached();
     if (whyNot) return this.warn(whyNot);
-    // Whoever pastes writes on afterwards: without the focus, their next space would work the talk key.
+    // Whoever pastes writes on afterwards: without the focus, their next words would be written nowhere.
     if (!isPasted) thread.writing.putTheKeyboardAway();
     const people = async () => valueOrNull(await thread.chat.searchRecipients(''));
     const picked = await askWhatToAttach(thread, attachmentOptions(), people, pasted);

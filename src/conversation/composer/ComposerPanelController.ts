@@ -18,7 +18,7 @@ export class ComposerPanelController {
     this.text = text;
   }
 
-  /** With a real keyboard the field keeps the focus: the next space is then a space, and not the talk key. */
+  /** With a real keyboard the field keeps the focus: what is typed next is written there. */
   toggleEmoji(keyboard: 'onScreen' | 'real'): void {
     const opens = this.panel.value !== 'emoji';
     if (opens && keyboard === 'onScreen') this.text.blur();

@@ -10,7 +10,6 @@ export function AskForHelpButton(props: { conversation: ConversationId; peerName
       icon={<SosIcon aria-hidden="true" />}
       label="Ask for help"
       data-testid="chat-ask-for-help"
-      data-for-help
       onClick={() => void askForHelp(props.conversation, props)}
     />
   );

@@ -104,7 +104,8 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
         aria-describedby={bubble}
         aria-disabled={!props.enabled}
         aria-pressed={look === 'active'}
-        data-own-space-bar
+        // There, the page hears no space bar.
+        data-own-space-bar={howMuchRoom === 'aCornerOfAMap' || undefined}
         {...held}
       >
         <span ref={core} className={styles.core} data-testid="ptt-button-core">

@@ -28,7 +28,8 @@ export function PttControlsSpeedDial({ direction, maxExtent, isOpen, onToggle }:
   const { shows: showsOpen, isSettling, notePress } = useSecondPress(isOpen);
   const press = () => {
     notePress();
-    if (!isSettling) onToggle();
+    // The way to SOS opens at each press.
+    if (!isSettling || !isOpen) onToggle();
   };
   const BackIcon = direction === 'across' ? LeftIcon : UpIcon;
   const look: Record<`--${string}`, string> = {

@@ -62,7 +62,6 @@ export async function askQuestion({
                 kind={yes.danger ? 'danger' : 'filled'}
                 icon={yes.icon}
                 data-testid={yes.key}
-                data-for-help={isForHelp || undefined}
                 onClick={() => close(true)}
               >
                 {yes.label}

@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import styles from './NotYetRead.module.css';
 
@@ -17,28 +17,20 @@ export function NotYetRead() {
     return () => clearTimeout(timer);
   }, []);
   useEffect(() => {
-    const keyPressed = (event: KeyboardEvent) => {
+    const pressed = (event: KeyboardEvent) => {
       const { key, repeat, target } = event;
       const answers = ['Enter', ' '].includes(key) && target instanceof HTMLButtonElement;
       // The space bar only writes there.
       const sends = key === 'Enter' && target instanceof HTMLInputElement;
       if ((answers || sends) && (isNew || repeat)) event.preventDefault();
     };
-    document.addEventListener('keydown', keyPressed, true);
-    return () => document.removeEventListener('keydown', keyPressed, true);
+    document.addEventListener('keydown', pressed, true);
+    return () => document.removeEventListener('keydown', pressed, true);
   }, [isNew]);
   if (!isNew) return null;
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the focus, and calls for help, to the dialog
-    <div className={styles.cover} onMouseDown={pressed} />,
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only leaves the focus in the dialog
+    <div className={styles.cover} onMouseDown={(event) => event.preventDefault()} />,
     document.body,
   );
-}
-
-/** Only a call for help is heard at once, as in the dialog that says that the line is lost. */
-function pressed(event: MouseEvent): void {
-  event.preventDefault();
-  const under = document.elementsFromPoint(event.clientX, event.clientY);
-  const callsForHelp = under.find((one) => one.matches('[data-for-help]'));
-  if (callsForHelp instanceof HTMLElement) callsForHelp.click();
 }
