@@ -18,6 +18,8 @@ const waitsFor = 10_000;
  * it is made anew. Until then it outlasts their leaving, since it brings the account's news as well.
  */
 export class Connection extends SessionPart {
+  /** The last attempt got no answer in time. A slow service may still let it in, until the next one takes its place. */
+  isUnanswered = false;
   private inFlight: Promise<void> | null = null;
   private generation = 0;
   private stopWaiting = () => {};
@@ -57,6 +59,7 @@ export class Connection extends SessionPart {
 
   private async open(isWanted: () => boolean): Promise<void> {
     const { line, stay, session } = this;
+    this.isUnanswered = false;
     if (
       line.isConnected &&
       admissionOpensChannel(this.admission?.channel ?? null, session.admission.wantedChannel)
@@ -114,6 +117,7 @@ export class Connection extends SessionPart {
     // Not only once it has joined: the answer may get lost, and the service counts it among the members all the same.
     if (socket.id) line.rememberSocket(socket.id);
     session.guardrails.recordReconnectSucceeded();
+    if (this.isUnanswered) stay.recovery.rejoinSoon('let_in_late');
     void quietly(() => session.hooks.sendPendingSosEvents());
     this.bringsTheNews = !line.isCallSession;
     if (!this.bringsTheNews) return;
@@ -148,6 +152,7 @@ export class Connection extends SessionPart {
   }
 
   private tookTooLong(): AccountRepositoryException {
+    this.isUnanswered = true;
     this.session.guardrails.recordSocketRequestFailed(true);
     const late = CustomerErrorClassification.fromCustomerApi('timeout', { timeout: true });
     return AccountRepositoryException.fromCustomerError(late);

@@ -12,7 +12,7 @@ const aMoment = 100;
 
 /** Between one attempt and the next. The last one repeats for as long as it takes. */
 const rejoinDelays = [1, 2, 4, 8, 15, 30];
-/** Not less: a slow service may still let in an attempt that has failed here, until the next one takes its place. */
+/** For whoever calls for help. */
 const longestForHelp = 8 * seconds;
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
@@ -51,7 +51,9 @@ export class Recovery extends StayPart {
     this.rejoinAttempt += 1;
     const usual = Math.max(delay, this.session.guardrails.reconnectDecision().delay);
     const callsForHelp = OwnSos.isUnderWay(this.session.events.ownSos.value);
-    const wait = callsForHelp ? Math.min(usual, longestForHelp) : usual;
+    // A slow service lets nobody in within that: after some attempts without an answer, each gets its usual time.
+    const isSlow = this.session.connection.isUnanswered && this.rejoinAttempt >= rejoinDelays.length;
+    const wait = callsForHelp && !isSlow ? Math.min(usual, longestForHelp) : usual;
     this.rejoinTimer = setTimeout(() => void this.rejoin(why), wait);
   }
 

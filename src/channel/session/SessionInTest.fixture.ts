@@ -44,10 +44,15 @@ class FakeSocket implements SignalingSocket {
       const refusal = this.service.refuses();
       if (refusal === silence) return;
       if (refusal !== undefined) return this.hear('connect_error', refusal);
-      this.connected = true;
-      this.id = `socket-${this.service.sockets.length}`;
-      this.hear('connect');
+      this.isLetIn();
     });
+  }
+
+  isLetIn(): void {
+    if (!this.isWanted) return;
+    this.connected = true;
+    this.id = `socket-${this.service.sockets.length}`;
+    this.hear('connect');
   }
 
   disconnect(): void {

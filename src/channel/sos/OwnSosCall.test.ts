@@ -133,6 +133,21 @@ describe('an own call for help', () => {
     },
   );
 
+  it.each([13, 20, 24])('goes out over a service that takes %i s to let anybody in', async (seconds) => {
+    const { sos, service, asked } = await onTheChannel();
+    service.refuses = () => new Error('websocket error');
+    service.breakConnection();
+    await pass(95);
+    service.refuses = () => {
+      const socket = service.sockets.at(-1);
+      setTimeout(() => socket?.isLetIn(), seconds * 1000);
+      return silence;
+    };
+    void sos.sosStart();
+    await pass(90);
+    expect(asked()).toHaveLength(1);
+  });
+
   it.each([1, -1])('goes on when the clock is set by %i h, also during a break', async (hours) => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     const setTheClock = () => vi.setSystemTime(Date.now() + hours * 3_600_000);
