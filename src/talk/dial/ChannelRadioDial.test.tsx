@@ -4,6 +4,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { ChannelRadioDial, type ChannelRadioDialProps } from './ChannelRadioDial.tsx';
 
@@ -82,4 +83,17 @@ it('takes no second press of "Connect" for "Disconnect", and each that is meant 
   cleanup();
   render(draw(true)).rerender(draw(false));
   expect(button().textContent).toBe('Connect');
+});
+
+it('joins no channel by the second tap on a call\'s "Hang up"', () => {
+  const onConnect = vi.fn();
+  render(<ChannelRadioDial {...props} onConnect={onConnect} />);
+  const press = () => fireEvent.click(screen.getByTestId('ptt-connect-button'));
+  ActiveCallGuard.instance.connected('7');
+  ActiveCallGuard.instance.ended('7');
+  press();
+  expect(onConnect).not.toHaveBeenCalled();
+  act(() => void vi.advanceTimersByTime(1_600));
+  press();
+  expect(onConnect).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,6 @@
 import DisconnectIcon from '~icons/material-symbols/link-off-rounded';
 import ConnectIcon from '~icons/material-symbols/power-settings-new-rounded';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { sayTheWayInIsClosed } from '../../channel/sayTheWayInIsClosed.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { ChannelRadioDialProps } from '../dial/ChannelRadioDial.tsx';
@@ -13,6 +14,8 @@ export function useConnectButton(props: ChannelRadioDialProps) {
   const press = () => {
     notePress();
     if (busy) return;
+    // It comes to where a call's bar had "Hang up".
+    if (ActiveCallGuard.instance.hasJustEnded) return ActiveCallGuard.instance.endIsKnown();
     if (isClosed) sayTheWayInIsClosed();
     else if (isOn) props.onDisconnect();
     else props.onConnect();
