@@ -140,10 +140,14 @@ export class Connection extends SessionPart {
         clearTimeout(late);
         finish();
       };
+      const answered = (finish: () => void) => {
+        this.isUnanswered = false;
+        end(finish);
+      };
       const late = setTimeout(() => end(() => reject(this.tookTooLong())), waitsFor);
-      const refused = (error: unknown) => end(() => reject(this.wasRefused(error)));
+      const refused = (error: unknown) => answered(() => reject(this.wasRefused(error)));
       this.stopWaiting = () => end(resolve);
-      socket.on('connect', () => end(resolve));
+      socket.on('connect', () => answered(resolve));
       socket.on('connect_error', refused);
       socket.on('error', refused);
       socket.connect();

@@ -148,6 +148,23 @@ describe('an own call for help', () => {
     expect(asked()).toHaveLength(1);
   });
 
+  it('goes out soon after a service is back that took connections and said nothing', async () => {
+    const { sos, service, asked } = await onTheChannel();
+    service.refuses = () => {
+      const socket = service.sockets.at(-1);
+      // The client closes what has not opened by then.
+      setTimeout(() => socket?.hear('connect_error', new Error('timeout')), 10_001);
+      return silence;
+    };
+    service.breakConnection();
+    await pass(95);
+    void sos.sosStart();
+    await pass(65);
+    service.refuses = () => undefined;
+    await pass(16);
+    expect(asked()).toHaveLength(1);
+  });
+
   it.each([1, -1])('goes on when the clock is set by %i h, also during a break', async (hours) => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     const setTheClock = () => vi.setSystemTime(Date.now() + hours * 3_600_000);
