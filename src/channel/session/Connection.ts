@@ -117,7 +117,7 @@ export class Connection extends SessionPart {
     // Not only once it has joined: the answer may get lost, and the service counts it among the members all the same.
     if (socket.id) line.rememberSocket(socket.id);
     session.guardrails.recordReconnectSucceeded();
-    if (this.isUnanswered) stay.recovery.rejoinSoon('let_in_late');
+    if (this.isUnanswered) void stay.rebuilding.resyncAfterReconnect();
     void quietly(() => session.hooks.sendPendingSosEvents());
     this.bringsTheNews = !line.isCallSession;
     if (!this.bringsTheNews) return;

@@ -129,6 +129,20 @@ it('does not press a server whose admissions never fit', async () => {
   expect(joins()).toBeLessThan(8);
 });
 
+it('does not press a service that is slow to let people in, and breaks then', async () => {
+  const { service } = await onTheChannel();
+  service.answers['ptt-join-request'] = () => silence;
+  service.refuses = () => {
+    const socket = service.sockets.at(-1);
+    setTimeout(() => socket?.isLetIn(), 12_000);
+    setTimeout(() => socket?.connected && service.breakConnection(), 15_000);
+    return silence;
+  };
+  service.breakConnection();
+  await pass(600);
+  expect(service.connects.length).toBeLessThan(25);
+});
+
 it('makes a new producer when the service has none, and stays away from a channel that was left', async () => {
   const { service, session, store, joins } = await onTheChannel();
   const live = vi.spyOn(session.stay.microphone, 'producerIsLive', 'get').mockReturnValue(true);
