@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
+import { pause } from '../../network/pause.ts';
 import { refuse } from './Admission.ts';
-import { admissionToken, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
+import { admissionToken, admit, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
@@ -141,6 +142,22 @@ it('does not press a service that is slow to let people in, and breaks then', as
   service.breakConnection();
   await pass(600);
   expect(service.connects.length).toBeLessThan(25);
+});
+
+it('goes on as usual when attempts end that others have long taken the place of', async () => {
+  const { store, service, session, requestAdmission } = await onTheChannel();
+  // On a dead line, all of them wait for the same answer.
+  const isBackAt = Date.now() + 75_000;
+  requestAdmission.mockImplementation(async (channel) => {
+    await pause(isBackAt - Date.now());
+    await admit(store, channel);
+  });
+  service.refuses = () => new Error('websocket error');
+  service.breakConnection();
+  await pass(76);
+  service.refuses = () => undefined;
+  await pass(16);
+  expect(session.stay.state.currentRoom).toBe('harbour');
 });
 
 it('makes a new producer when the service has none, and stays away from a channel that was left', async () => {

@@ -150,7 +150,7 @@ export class Recovery extends StayPart {
     const isWanted = this.untilItEnds();
     try {
       await session.connection.connect();
-      if (isWanted()) await stay.rebuilding.resyncAfterReconnect();
+      if (isWanted() && line.isConnected) await stay.rebuilding.resyncAfterReconnect();
     } catch (error) {
       if (!(error instanceof AccountRepositoryException) || !isWanted()) return;
       const { about, holds } = error.means;
