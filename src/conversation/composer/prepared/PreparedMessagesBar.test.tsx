@@ -41,6 +41,9 @@ it('sends two sentences that are tapped quickly, and one that is tapped twice on
   expect(sentBy('On my way', 'On my way', 'All clear')).toEqual(texts);
   pass(500);
   expect(sentBy('All clear')).toEqual(['All clear']);
+  pass(700);
+  // As by a key that is held.
+  expect(sentBy(...Array(9).fill('On my way'))).toEqual(['On my way']);
 });
 
 it('sends nothing by a tap that was meant for what has just gone from over it', async () => {

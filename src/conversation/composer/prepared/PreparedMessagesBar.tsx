@@ -36,10 +36,10 @@ export function PreparedMessagesBar({ messages, enabled, onPick }: PreparedMessa
     className: styles.chip,
     'aria-disabled': !enabled,
     onClick() {
+      if (!enabled || sinceItWasCovered() < aSecondTap) return;
       const isTheSameAgain = name === last.current.name && ago(last.current.at) < aSecondTap;
-      if (!enabled || isTheSameAgain || sinceItWasCovered() < aSecondTap) return;
       last.current = { name, at: Date.now() };
-      act();
+      if (!isTheSameAgain) act();
     },
   });
   return (
