@@ -373,7 +373,7 @@ it("takes a code in a Persian keyboard's digits, and as a messenger copies it", 
 });
 
 it('takes an email without the marks that a messenger copies with it, and a saved one as it is', async () => {
-  await signIn(await openPage(), '\u2068ada\u2069');
+  await signIn(await openPage(), '\u2068a\u200Bda\u2069');
   await saved.save('harbour.example', '\u200Ebea', 'right');
   const flow = await openPage();
   await vi.waitFor(() => expect(flow.state.value.savedLogins).toHaveLength(1));

@@ -18,7 +18,7 @@ import { whoLeftLast } from '../../account/visit/accountLeaves.ts';
 import { quietly } from '../../network/quietly.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { plainCode } from '../../ui/controls/plainDigits.ts';
+import { plainCode, withoutMarks } from '../../ui/controls/plainDigits.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -130,7 +130,7 @@ export class SignInFlow {
     const { [field]: _, ...problems } = this.state.value.problems;
     this.patch({ problems });
     // A messenger copies it with marks that nobody sees. A saved one keeps them: the account has that very email.
-    const typed = field === 'email' ? value.replace(/\p{Bidi_Control}/gu, '') : value;
+    const typed = field === 'email' ? withoutMarks(value) : value;
     // A manager's link opens nothing at a desk, and is pasted here.
     const link = field === 'address' && CustomerProfileImportParser.tryParse(ServerAddress.tidy(value));
     this.type({ [field]: link ? CustomerProfileImportParser.typed(link.value, link.source) : typed });
