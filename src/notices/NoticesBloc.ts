@@ -144,7 +144,7 @@ export class NoticesBloc {
   }
 
   markRead(id: string): Promise<void> {
-    void SystemNotices.instance.clearNotice((one) => bareNoticeId(one) === bareNoticeId(id));
+    takeBack([id]);
     return this.change(() => this.local.markAsRead(id));
   }
 
@@ -155,6 +155,7 @@ export class NoticesBloc {
   }
 
   clear(ids: readonly string[]): Promise<void> {
+    takeBack(ids);
     return this.change(() => this.local.clearForThisPerson(ids));
   }
 
@@ -206,6 +207,12 @@ export class NoticesBloc {
     const stored = await this.local.getAllNotices().catch(() => known);
     if (!this.visit.isOver) this.notices.next(notStopped(stored));
   }
+}
+
+/** From the phone's notifications. */
+function takeBack(ids: readonly string[]): void {
+  const bare = ids.map(bareNoticeId);
+  void SystemNotices.instance.clearNotice((one) => bare.includes(bareNoticeId(one)));
 }
 
 const notStopped = (notices: readonly NoticeItemEntity[]) =>

@@ -13,7 +13,7 @@ import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
 import { followStops } from './followStops.ts';
 import { NoticesBloc } from './NoticesBloc.ts';
 
-it('takes the notification of an announcement away once it was read, and no other', async () => {
+it('takes the notification of an announcement away once it was read or cleared, and no other', async () => {
   const { visit, store } = await AccountInTest.start();
   const database = new LocalStore(memoryDatabase);
   getIt.lazySingleton(LocalStore, () => database);
@@ -23,7 +23,7 @@ it('takes the notification of an announcement away once it was read, and no othe
     SystemNotices.instance.show(
       AppAlert.of({ kind, title: `${kind} ${noticeId}`, wakeId: noticeId, noticeId }),
     );
-  for (const id of ['71', 'notice-72', '73']) await show('broadcast', id);
+  for (const id of ['71', 'notice-72', '73', '74']) await show('broadcast', id);
   await show('message', '');
   const shown = async () => {
     await SystemNotices.instance.sent('');
@@ -31,6 +31,7 @@ it('takes the notification of an announcement away once it was read, and no othe
   };
   const notices = NoticesBloc.of(visit);
   await notices.markRead('notice-71');
+  await notices.clear(['notice-74']);
   expect(await shown()).toEqual(['broadcast notice-72', 'broadcast 73', 'message ']);
   await notices.markAllRead();
   expect(await shown()).toEqual(['message ']);
