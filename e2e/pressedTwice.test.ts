@@ -80,6 +80,34 @@ it('takes two quick taps for one, whatever the first has opened', async () => {
   colleagueHangsUp(server, 'mei');
 });
 
+it('takes away one of a list by two quick taps', async () => {
+  const { server } = here;
+  const { blocked } = server.organisation.chat;
+  blocked[1] = [2, 3];
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Me');
+  await staysNew(page, 1_500);
+  await press(page, /^Settings/);
+  await press(page, /^Privacy & Security/);
+  await tapTwice(button(page, /^Unblock /).first());
+  const stillBlocked = blocked[1];
+  blocked[1] = [];
+  expect(stillBlocked).toHaveLength(1);
+  await page.goBack();
+
+  await press(page, /^Prepared Messages/);
+  const sentences = page.getByRole('listitem').filter({ has: button(page, 'Remove') });
+  for (const sentence of ['At the gate', 'At the hut', 'On the way down']) {
+    await page.getByLabel('A sentence of your own').fill(sentence);
+    await press(page, 'Add');
+    await sentences.filter({ hasText: sentence }).waitFor();
+  }
+  await tapTwice(button(page, 'Remove').first());
+  expect(await sentences.count()).toBe(2);
+});
+
 it('sends nothing, and ends no SOS, by a tap or Back that was meant for what has just gone', async () => {
   const { server } = here;
   const page = await here.newWindow(touchPhone);

@@ -27,7 +27,8 @@ export function OwnSentences() {
   return (
     <>
       {texts.length > 0 && (
-        <ol className={styles.list}>
+        // Drawn anew with one less: the next one comes up under the finger, and takes no second tap.
+        <ol key={texts.length} className={styles.list}>
           {texts.map((text, place) => (
             <MineRow key={text} own={own} text={text} place={place} isLast={place === texts.length - 1} />
           ))}

@@ -55,8 +55,14 @@ export function BlockedPeople({ visit }: { visit: AccountVisit }) {
   }
   const drop = (id: number) =>
     setPeople((now) => (typeof now === 'string' ? now : now.filter(({ userId }) => userId !== id)));
+  // Drawn anew with one less: the next one comes up under the finger, and takes no second tap.
   return people.map((person) => (
-    <BlockedTile key={person.userId} visit={visit} person={person} onUnblocked={() => drop(person.userId)} />
+    <BlockedTile
+      key={`${people.length} ${person.userId}`}
+      visit={visit}
+      person={person}
+      onUnblocked={() => drop(person.userId)}
+    />
   ));
 }
 
