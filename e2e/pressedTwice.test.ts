@@ -108,6 +108,26 @@ it('takes away one of a list by two quick taps', async () => {
   expect(await sentences.count()).toBe(2);
 });
 
+it('moves no switch under a dialog that goes by the first of two taps beside it', async () => {
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Me');
+  await staysNew(page, 1_500);
+  await press(page, /^Settings/);
+  const darkMode = page.getByRole('switch', { name: /^Dark mode/ });
+  await darkMode.click({ trial: true });
+  const [x, y] = await middleOf(darkMode);
+  await press(page, 'Reset');
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click({ trial: true });
+  for (const _tap of [1, 2]) {
+    await page.touchscreen.tap(x, y);
+    await page.waitForTimeout(120);
+  }
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await darkMode.isChecked()).toBe(true);
+});
+
 it('sends nothing, and ends no SOS, by a tap or Back that was meant for what has just gone', async () => {
   const { server } = here;
   const page = await here.newWindow(touchPhone);
