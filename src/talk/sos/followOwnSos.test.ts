@@ -8,6 +8,7 @@ import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
 import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -47,6 +48,23 @@ it('tells whoever finds the sign-in page that their SOS has stopped, and nobody 
   expect(read()).toEqual(['Your SOS has stopped']);
   AccountVisit.current.next(new AccountVisit({ scopeId: 'mei', accountId: '3', serverId: '' }));
   expect(read()).toEqual([]);
+});
+
+it('is no time for what went wrong long before: they would take it for news of their SOS', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    AppNotifications.instance.clear();
+  });
+  appLifecycle.next('hidden');
+  AppNotifications.instance.error('No answer came. Try again.');
+  vi.setSystemTime(Date.now() + 60_000);
+  becomes('live');
+  AppNotifications.instance.error('You are offline.');
+  appLifecycle.next('resumed');
+  expect(read()).toEqual(['You are offline.']);
+  becomes('none');
+  expect(read()).toEqual(['You are offline.', 'No answer came. Try again.']);
 });
 
 it('says that an SOS was acknowledged only as long as it is on, and so of its end', () => {

@@ -128,6 +128,11 @@ export class AppNotifications {
   /** Whose messages have been on screen, the latest last. */
   private hadTheirTurn: readonly string[] = [];
   private limits: readonly { readonly most: number }[] = [];
+  /**
+   * They call for help. What would have its turn last waits until after that: "No answer came" from an hour ago would pass
+   * for news of their call.
+   */
+  inDistress = false;
   /** How many may be on screen. */
   readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
@@ -382,7 +387,7 @@ export class AppNotifications {
       (toast) => isNews(toast) && (toast.waitsForThem || ago(toast.happenedAt) <= staleAfter),
     );
     const inTheirOrder = fresh
-      .filter(canBeSeen)
+      .filter((toast) => canBeSeen(toast) && !(this.inDistress && this.turnOf(toast) === rank.passing))
       // A card that made way comes back before what has happened since.
       .toSorted(
         (a, b) => this.turnOf(b) - this.turnOf(a) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id,
