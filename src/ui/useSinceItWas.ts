@@ -3,10 +3,10 @@ import { ago } from '../host/ago.ts';
 
 /**
  * Tells how long ago that was last true, in milliseconds. For what one press does for good: a press in the moment after
- * something lay over it was meant for that.
+ * something lay over it was meant for that. `wasUntilNow`: before the first look, too.
  */
-export function useSinceItWas(is: boolean): () => number {
-  const lastAt = useRef(Number.NEGATIVE_INFINITY);
+export function useSinceItWas(is: boolean, wasUntilNow = false): () => number {
+  const lastAt = useRef(wasUntilNow ? Date.now() : Number.NEGATIVE_INFINITY);
   useLayoutEffect(() => {
     if (!is) return;
     return () => {

@@ -17,7 +17,7 @@ import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
 import { DrawnModals } from '../../ui/layout/DrawnModals.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
-import { dismissPushedPages } from '../../ui/pages/openPages.ts';
+import { dismissPushedPages, openPages, setOpenPages } from '../../ui/pages/openPages.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -129,6 +129,25 @@ it('leads whoever is alone on the channel to the branch chat, and no second tap 
   }
   button('End SOS')?.click();
   expect(ends).toHaveBeenCalledOnce();
+
+  // Their countdown is over while they look at a call.
+  cleanup();
+  void pushPage(() => null, { name: 'call' });
+  const itsPage = {
+    kind: 'addressed',
+    key: 'sos',
+    path: '/sos_speak',
+    slides: false,
+    opensByItself: true,
+  } as const;
+  setOpenPages([...openPages.value, itsPage]);
+  onTestFinished(() => setOpenPages([]));
+  render(<SosSpeakScreen />);
+  button('End SOS')?.click();
+  expect(ends).toHaveBeenCalledOnce();
+  vi.setSystemTime(Date.now() + 2_001);
+  button('End SOS')?.click();
+  expect(ends).toHaveBeenCalledTimes(2);
 });
 
 it('says to whom no channel is open before they have a new password that the app waits for that, not for a line', async () => {

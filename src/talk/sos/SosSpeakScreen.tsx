@@ -48,7 +48,10 @@ export function SosSpeakScreen() {
   useNow(1_000);
   useValue(openPages);
   const isCovered = useValue(openModals).length > 0 || pagesOverIt.includes(Pages.top ?? '');
-  const sinceItWasCovered = useSinceItWas(isCovered);
+  // Once the countdown is over, it comes up over them, too.
+  const under = openPages.value.at(-2);
+  const cameOverOne = under?.kind === 'pushed' && pagesOverIt.includes(under.name ?? '');
+  const sinceItWasCovered = useSinceItWas(isCovered, cameOverOne);
   const end = () => {
     if (sinceItWasCovered() > aSecondTap) endOwnSos();
   };
