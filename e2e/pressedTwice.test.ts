@@ -211,7 +211,9 @@ it('holds back neither a talk, nor a call for help, nor an answer', async () => 
   await opensASheet();
   colleagueCalls(server, 'jonas', 'amara');
   await eventually(() => takesATap(button(page, 'Answer'))).toBe(true);
-  await press(page, 'Decline');
+  // Nobody is turned down by a tap that was meant for what stood there.
+  expect(await takesATap(button(page, 'Decline'))).toBe(false);
+  await button(page, 'Decline').dispatchEvent('click');
   await isCut.waitFor();
   await page.keyboard.press('Escape');
   const mei = await MemberInTest.join(server, 'mei');
