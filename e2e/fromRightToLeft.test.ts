@@ -52,8 +52,12 @@ it('keeps places, pins, menus, pictures and sliders in order where the page runs
   await canBePressed(page.getByRole('button', { name: /^Jonas Lindqvist, / }));
 
   await openConversation(page, 'Winter training');
-  await message(page, 'Meet at the quarry').tap();
-  await canBePressed(page.getByRole('menuitem', { name: 'Reply', exact: true }));
+  const own = message(page, 'Meet at the quarry');
+  const [middle] = await middleOf(own);
+  await own.tap();
+  const reply = page.getByRole('menuitem', { name: 'Reply', exact: true });
+  await canBePressed(reply);
+  expect((await middleOf(reply))[0]).toBeLessThan(middle);
   await page.keyboard.press('Escape');
   await press(page, /^Open this, 2 of/);
   const viewer = page.getByTestId('picture-viewer');

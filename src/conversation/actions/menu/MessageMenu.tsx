@@ -59,10 +59,12 @@ function usePlacement(ref: RefObject<HTMLElement | null>, bubble: DOMRect, mine:
     const menu = ref.current;
     const around = menu?.parentElement;
     if (!menu || !around) return;
+    // Own bubbles stand where a line ends.
+    const onTheRight = mine === (getComputedStyle(menu).direction !== 'rtl');
     const place = () => {
       const room = around.getBoundingClientRect();
       const size = { width: menu.offsetWidth, height: menu.offsetHeight };
-      const { left, top } = placeAgainstTheMessage(size, bubble, room, mine);
+      const { left, top } = placeAgainstTheMessage(size, bubble, room, onTheRight);
       menu.style.translate = `${left - room.left}px ${top - room.top}px`;
     };
     place();

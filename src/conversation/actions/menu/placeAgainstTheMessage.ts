@@ -7,13 +7,13 @@ export function placeAgainstTheMessage(
   menu: { width: number; height: number },
   bubble: Edges,
   room: Edges,
-  mine: boolean,
+  onTheRight: boolean,
 ): { left: number; top: number } {
   const lowest = room.bottom - menu.height;
   const below = bubble.bottom + gap;
   const above = bubble.top - gap - menu.height;
   const top = below > lowest && above >= room.top ? above : below;
-  const left = mine ? bubble.right - menu.width : bubble.left;
+  const left = onTheRight ? bubble.right - menu.width : bubble.left;
   return {
     left: Math.max(room.left, Math.min(left, room.right - menu.width)),
     top: Math.max(room.top, Math.min(top, lowest)),
