@@ -32,9 +32,14 @@ export class ActiveCallGuard {
     this.hold(callId, 'inCall');
   }
 
-  /** Whoever presses a button so soon after it wants to answer or to hang up, and doesn't know yet that it is over. */
+  /** Whoever taps the screen so soon after it wants to answer or to hang up. */
+  get hasJustGone(): boolean {
+    return this.canStartCall && ago(this.endedAt) < justNow;
+  }
+
+  /** The same for a button that is pressed without a look: there, nobody knows of the end before they are told. */
   get hasJustEnded(): boolean {
-    return this.canStartCall && (this.words !== null || ago(this.endedAt) < justNow);
+    return this.hasJustGone || (this.canStartCall && this.words !== null);
   }
 
   /** `words` give true once they were said to their end. */

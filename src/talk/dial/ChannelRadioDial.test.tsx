@@ -97,3 +97,15 @@ it('joins no channel by the second tap on a call\'s "Hang up"', () => {
   press();
   expect(onConnect).toHaveBeenCalledOnce();
 });
+
+it('takes the first press too while the app has yet to say aloud where a call has left them', () => {
+  const onDisconnect = vi.fn();
+  render(<ChannelRadioDial {...props} channelJoined onDisconnect={onDisconnect} />);
+  ActiveCallGuard.instance.connected('8');
+  ActiveCallGuard.instance.ended('8');
+  // During a colleague's SOS, that takes up to a minute.
+  void ActiveCallGuard.instance.isTold(new Promise(() => {}));
+  act(() => void vi.advanceTimersByTime(20_000));
+  fireEvent.click(screen.getByTestId('ptt-connect-button'));
+  expect(onDisconnect).toHaveBeenCalledOnce();
+});

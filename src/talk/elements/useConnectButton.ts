@@ -15,7 +15,7 @@ export function useConnectButton(props: ChannelRadioDialProps) {
     notePress();
     if (busy) return;
     // It comes to where a call's bar had "Hang up".
-    if (ActiveCallGuard.instance.hasJustEnded) return ActiveCallGuard.instance.endIsKnown();
+    if (ActiveCallGuard.instance.hasJustGone) return;
     if (isClosed) sayTheWayInIsClosed();
     else if (isOn) props.onDisconnect();
     else props.onConnect();
