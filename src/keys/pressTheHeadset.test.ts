@@ -181,6 +181,18 @@ it.each<[string, () => unknown, tap: string[], another: string[]]>([
     ['talks'],
   ],
   [
+    "a colleague's SOS, and a call that ended a while ago, of which they are told after it",
+    () => {
+      ActiveCallGuard.instance.connected('7');
+      ActiveCallGuard.instance.ended('7');
+      void ActiveCallGuard.instance.isTold(new Promise(() => {}));
+      vi.setSystemTime(Date.now() + 2_100);
+      channel.sosCalls.next([{ room: '11', name: 'Diego', socketId: 'd', latitude: null, longitude: null }]);
+    },
+    ['talks'],
+    ['has talked', 'release sound'],
+  ],
+  [
     'the last word about a call that ended a while ago',
     async () => {
       ActiveCallGuard.instance.connected('7');

@@ -51,7 +51,11 @@ const holds: Record<Situation, () => boolean> = {
   talkHasJustEnded: () => channel().talk.hasJustEndedByItself,
   ownSosHasJustEnded: () => sos.hasJustTakenBack || OwnSos.hasJustEnded(ownSos()),
   ringing: () => Doing.now().includes('ringing'),
-  callHasJustEnded: () => ActiveCallGuard.instance.hasJustEnded,
+  callHasJustEnded() {
+    const { hasJustGone, hasJustEnded } = ActiveCallGuard.instance;
+    // For as long as a colleague calls for help, nobody is told of the end, and a tap is an answer to them.
+    return hasJustGone || (hasJustEnded && !holds.aColleaguesSos());
+  },
   ownSosHasFailed: () => OwnSos.hasFailed(ownSos()),
   aColleaguesSos: () => Doing.now().includes('anybodysSos'),
   somebodyElseTalks: () => !PttFloorControlState.isFree(channel().floor.value),
