@@ -53,8 +53,8 @@ const holds: Record<Situation, () => boolean> = {
   ringing: () => Doing.now().includes('ringing'),
   callHasJustEnded() {
     const { hasJustGone, hasJustEnded } = ActiveCallGuard.instance;
-    // For as long as a colleague calls for help, nobody is told of the end, and a tap is an answer to them.
-    return hasJustGone || (hasJustEnded && !holds.aColleaguesSos());
+    // While a colleague calls for help, nobody is told of the end, and a tap is an answer to them.
+    return holds.aColleaguesSos() ? hasJustGone : hasJustEnded;
   },
   ownSosHasFailed: () => OwnSos.hasFailed(ownSos()),
   aColleaguesSos: () => Doing.now().includes('anybodysSos'),
