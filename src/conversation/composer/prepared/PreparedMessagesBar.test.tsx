@@ -9,9 +9,9 @@ const texts = ['On my way', 'All clear'];
 const messages = texts.map((text) => ({ text, operator: true }));
 const onPick = vi.fn();
 
-const bar = (isInFront = true) => (
+const bar = (isInFront = true, enabled = true) => (
   <IsInFront value={isInFront}>
-    <PreparedMessagesBar messages={messages} enabled onPick={({ text }) => onPick(text)} />
+    <PreparedMessagesBar messages={messages} enabled={enabled} onPick={({ text }) => onPick(text)} />
   </IsInFront>
 );
 
@@ -37,13 +37,18 @@ function sentBy(...taps: string[]): string[] {
 }
 
 it('sends two sentences that are tapped quickly, and one that is tapped twice only once', () => {
-  render(bar());
+  const { rerender } = render(bar());
   expect(sentBy('On my way', 'On my way', 'All clear')).toEqual(texts);
   pass(500);
   expect(sentBy('All clear')).toEqual(['All clear']);
   pass(700);
-  // As by a key that is held.
-  expect(sentBy(...Array(9).fill('On my way'))).toEqual(['On my way']);
+  // As by a key that is held, also through a cooldown.
+  const held = Array(9).fill('On my way');
+  expect(sentBy(...held)).toEqual(['On my way']);
+  rerender(bar(true, false));
+  expect(sentBy(...held)).toEqual([]);
+  rerender(bar());
+  expect(sentBy(...held)).toEqual([]);
 });
 
 it('sends nothing by a tap that was meant for what has just gone from over it', async () => {

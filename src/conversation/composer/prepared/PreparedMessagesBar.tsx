@@ -36,8 +36,9 @@ export function PreparedMessagesBar({ messages, enabled, onPick }: PreparedMessa
     className: styles.chip,
     'aria-disabled': !enabled,
     onClick() {
-      if (!enabled || sinceItWasCovered() < aSecondTap) return;
       const isTheSameAgain = name === last.current.name && ago(last.current.at) < aSecondTap;
+      // A key that is held goes on through the cooldown, and stays the same press after it.
+      if (!(enabled || isTheSameAgain) || sinceItWasCovered() < aSecondTap) return;
       last.current = { name, at: Date.now() };
       if (!isTheSameAgain) act();
     },
