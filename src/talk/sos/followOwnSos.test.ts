@@ -61,6 +61,9 @@ it('is no time for what went wrong long before: they would take it for news of t
   vi.setSystemTime(Date.now() + 60_000);
   becomes('live');
   AppNotifications.instance.error('You are offline.');
+  // They had the phone in their pocket for a while: this is about what they do now.
+  vi.setSystemTime(Date.now() + 60_000);
+  becomes('unconfirmed');
   appLifecycle.next('resumed');
   expect(read()).toEqual(['You are offline.']);
   becomes('none');

@@ -58,7 +58,8 @@ export function followOwnSos(): Subscription {
     if (wereToldToWait && sos.kind === 'live') void sayWhenToSpeak();
     wereToldToWait = false;
     if (sos.kind === 'waiting') tellToWait();
-    AppNotifications.instance.inDistress = sos.kind !== 'none';
+    if (before.kind === 'none') AppNotifications.instance.inDistressSince = Date.now();
+    if (sos.kind === 'none') AppNotifications.instance.inDistressSince = 0;
     AppNotifications.instance.lookAgain();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));

@@ -129,10 +129,10 @@ export class AppNotifications {
   private hadTheirTurn: readonly string[] = [];
   private limits: readonly { readonly most: number }[] = [];
   /**
-   * They call for help. What would have its turn last waits until after that: "No answer came" from an hour ago would pass
-   * for news of their call.
+   * Since when they call for help. What would have its turn last and is older waits until after that: "No answer came" from
+   * an hour ago would pass for news of their call.
    */
-  inDistress = false;
+  inDistressSince = 0;
   /** How many may be on screen. */
   readonly most = new BehaviorSubject(mostShowing);
   private readonly wentAt = new Map<string, number>();
@@ -387,7 +387,11 @@ export class AppNotifications {
       (toast) => isNews(toast) && (toast.waitsForThem || ago(toast.happenedAt) <= staleAfter),
     );
     const inTheirOrder = fresh
-      .filter((toast) => canBeSeen(toast) && !(this.inDistress && this.turnOf(toast) === rank.passing))
+      .filter(
+        (toast) =>
+          canBeSeen(toast) &&
+          (toast.happenedAt >= this.inDistressSince || this.turnOf(toast) !== rank.passing),
+      )
       // A card that made way comes back before what has happened since.
       .toSorted(
         (a, b) => this.turnOf(b) - this.turnOf(a) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id,
