@@ -93,6 +93,8 @@ export class Connection extends SessionPart {
   private bindSocketHandlers(socket: SignalingSocket): void {
     socket.on('connect', () => this.connected(socket));
     socket.on('disconnect', () => {
+      // Also told where the service has closed the line without a word: it lets nobody in over it any more.
+      this.isUnanswered = false;
       this.bringNoNews();
       this.stay.recovery.handleUnexpectedDisconnect();
     });

@@ -165,6 +165,19 @@ describe('an own call for help', () => {
     expect(asked()).toHaveLength(1);
   });
 
+  it('goes out soon after the restart of a service that had let nobody in', async () => {
+    const { sos, service, asked } = await onTheChannel();
+    service.refuses = () => silence;
+    service.breakConnection();
+    await pass(95);
+    void sos.sosStart();
+    await pass(60);
+    service.refuses = () => undefined;
+    service.breakConnection();
+    await pass(9);
+    expect(asked()).toHaveLength(1);
+  });
+
   it.each([1, -1])('goes on when the clock is set by %i h, also during a break', async (hours) => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     const setTheClock = () => vi.setSystemTime(Date.now() + hours * 3_600_000);
