@@ -214,6 +214,7 @@ it('holds back neither a talk, nor a call for help, nor an answer', async () => 
   // Nobody is turned down by a tap that was meant for what stood there.
   expect(await takesATap(button(page, 'Decline'))).toBe(false);
   await button(page, 'Decline').dispatchEvent('click');
+  await page.getByTestId('call-screen').waitFor({ state: 'detached' });
   await isCut.waitFor();
   await page.keyboard.press('Escape');
   const mei = await MemberInTest.join(server, 'mei');
