@@ -50,7 +50,7 @@ it('tells whoever finds the sign-in page that their SOS has stopped, and nobody 
   expect(read()).toEqual([]);
 });
 
-it('is no time for what went wrong long before: they would take it for news of their SOS', () => {
+it.each([5, 60])('is no time for what went wrong %i s before: it would pass for news of it', (time) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => {
     vi.useRealTimers();
@@ -58,7 +58,7 @@ it('is no time for what went wrong long before: they would take it for news of t
   });
   appLifecycle.next('hidden');
   AppNotifications.instance.error('No answer came. Try again.');
-  vi.setSystemTime(Date.now() + 60_000);
+  vi.setSystemTime(Date.now() + time * 1000);
   becomes('live');
   AppNotifications.instance.error('You are offline.');
   // They had the phone in their pocket for a while: this is about what they do now.

@@ -58,11 +58,11 @@ export function followOwnSos(): Subscription {
     if (wereToldToWait && sos.kind === 'live') void sayWhenToSpeak();
     wereToldToWait = false;
     if (sos.kind === 'waiting') tellToWait();
-    if (before.kind === 'none') AppNotifications.instance.inDistressSince = Date.now();
-    if (sos.kind === 'none') AppNotifications.instance.inDistressSince = 0;
-    AppNotifications.instance.lookAgain();
+    const toasts = AppNotifications.instance;
+    toasts.inDistressSince = sos.kind === 'none' ? 0 : toasts.inDistressSince || Date.now();
+    toasts.lookAgain();
     // The end of an earlier one is no news of the one that is under way.
-    AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
+    toasts.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
   });
   const lostForLong = ownSos.pipe(

@@ -109,8 +109,8 @@ const isNews = ({ news }: ToastData) => !news?.isKnown();
 const isSaidByTheSame = (a: ToastData, b: ToastData) =>
   a.from !== undefined && a.from === b.from && !a.waitsForThem && !b.waitsForThem;
 
-const canBeSeen = ({ whenLocked }: ToastData) =>
-  appLifecycle.value === 'resumed' && (!isLocked.value || whenLocked !== undefined);
+/** What has `news` may be a call that still rings. */
+const isAFailure = ({ priority, news }: ToastData) => priority === 'high' && !news;
 
 /**
  * Tells the person what came of something, in short cards over every page. Few at a time, the important
@@ -129,8 +129,8 @@ export class AppNotifications {
   private hadTheirTurn: readonly string[] = [];
   private limits: readonly { readonly most: number }[] = [];
   /**
-   * Since when they call for help. What would have its turn last and is older waits until after that: "No answer came" from
-   * an hour ago would pass for news of their call.
+   * Since when they call for help; zero while they don't. What went wrong before waits until after that: "No answer came"
+   * would pass for news of their call.
    */
   inDistressSince = 0;
   /** How many may be on screen. */
@@ -321,7 +321,7 @@ export class AppNotifications {
     this.removeThoseThatLeave();
     const showing = this.showing.value;
     const stay = showing
-      .filter((toast) => canBeSeen(toast) && isNews(toast))
+      .filter((toast) => this.canBeSeen(toast) && isNews(toast))
       .toSorted((a, b) => this.byRank(a, b))
       .slice(0, this.most.value);
     const back = showing.filter((toast) => !stay.includes(toast)).map((toast) => this.asItWasRead(toast));
@@ -329,9 +329,13 @@ export class AppNotifications {
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
   }
 
+  private canBeSeen(toast: ToastData): boolean {
+    if (isAFailure(toast) && toast.happenedAt < this.inDistressSince) return false;
+    return appLifecycle.value === 'resumed' && (!isLocked.value || toast.whenLocked !== undefined);
+  }
+
   private asItWasRead(toast: ToastData): ToastData {
-    const isAFailure = toast.priority === 'high' && !toast.news;
-    const wasRead = isAFailure && ago(this.shownAt.get(toast) ?? Date.now()) > isReadWithin;
+    const wasRead = isAFailure(toast) && ago(this.shownAt.get(toast) ?? Date.now()) > isReadWithin;
     return wasRead ? { ...toast, waitsForThem: false } : toast;
   }
 
@@ -350,7 +354,7 @@ export class AppNotifications {
   private admit(toast: ToastData): void {
     if (this.showing.value.length >= this.most.value) this.removeThoseThatLeave();
     const showing = this.showing.value;
-    if (!canBeSeen(toast)) this.enqueue(toast);
+    if (!this.canBeSeen(toast)) this.enqueue(toast);
     else if (this.hasRoomFor(toast, showing)) this.showing.next([...showing, toast]);
     else {
       const theirs = showing.filter((other) => isSaidByTheSame(other, toast));
@@ -387,11 +391,7 @@ export class AppNotifications {
       (toast) => isNews(toast) && (toast.waitsForThem || ago(toast.happenedAt) <= staleAfter),
     );
     const inTheirOrder = fresh
-      .filter(
-        (toast) =>
-          canBeSeen(toast) &&
-          (toast.happenedAt >= this.inDistressSince || this.turnOf(toast) !== rank.passing),
-      )
+      .filter((toast) => this.canBeSeen(toast))
       // A card that made way comes back before what has happened since.
       .toSorted(
         (a, b) => this.turnOf(b) - this.turnOf(a) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id,
@@ -418,9 +418,9 @@ export class AppNotifications {
     return isOldNews ? -1 : rank[priority];
   }
 
-  /** What went wrong while they were away holds back nothing new. What has `news` may be a call that still rings. */
+  /** What went wrong while they were away holds back nothing new. */
   private turnOf(toast: ToastData): number {
-    const isLongAgo = toast.priority === 'high' && !toast.news && ago(toast.happenedAt) > staleAfter;
+    const isLongAgo = isAFailure(toast) && ago(toast.happenedAt) > staleAfter;
     return isLongAgo ? rank.passing : this.rankOf(toast);
   }
 
