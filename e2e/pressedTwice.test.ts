@@ -8,7 +8,7 @@ import { openAttachSheet } from './attaching.ts';
 import { clock, slide, status } from './calling.ts';
 import { composer, leaveConversation, message, openConversation, touchPhone } from './chatting.ts';
 import { middleOf, takesATap } from './locating.ts';
-import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, sosIsOn, talkButton } from './talking.ts';
 
@@ -31,7 +31,8 @@ async function tapTwice(control: Locator): Promise<void> {
 async function staysNew(page: Page, time: number): Promise<void> {
   await page.evaluate((time) => {
     const { setTimeout } = window;
-    const slowly = (act: () => void, after?: number) => setTimeout(act, after === 400 ? time : after);
+    const slowly = (act: () => void, after?: number, ...given: []) =>
+      setTimeout(act, after === 400 ? time : after, ...given);
     Object.assign(window, { setTimeout: slowly });
     const { style } = document.documentElement;
     style.setProperty('--not-yet-read', `not-yet-read 1ms ${time}ms backwards`);
@@ -126,6 +127,27 @@ it('moves no switch under a dialog that goes by the first of two taps beside it'
   }
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await darkMode.isChecked()).toBe(true);
+});
+
+it('stays with the account of whoever taps "Stay signed in" twice', async () => {
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Me');
+  await press(page, 'Add account');
+  await page.getByRole('button', { name: /^Back to / }).waitFor();
+  await signIn(page, 'jonas');
+  await isIn(page, 'Jonas Lindqvist');
+  await openTab(page, 'Me');
+  await press(page, /^Amara Okafor/);
+  await isIn(page, 'Amara Okafor');
+  await openTab(page, 'Me');
+  await staysNew(page, 1_500);
+  // So the other account's row lies under that button.
+  await page.getByText(/^Corvane \d/).scrollIntoViewIfNeeded();
+  await press(page, 'Sign out');
+  await tapTwice(button(page, 'Stay signed in'));
+  await isIn(page, 'Amara Okafor');
 });
 
 it('sends nothing, and ends no SOS, by a tap or Back that was meant for what has just gone', async () => {

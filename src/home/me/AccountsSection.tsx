@@ -8,8 +8,10 @@ import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
+import { openModals } from '../../ui/layout/modals.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { accountsWithASession } from '../accountActions.ts';
 import styles from './AccountsSection.module.css';
 import { AccountTile } from './AccountTile.tsx';
@@ -29,6 +31,7 @@ export function AccountsSection({ onSwitch, onAdd, onRemove }: AccountsSectionPr
   );
   // The tab stays mounted while the sign-in page adds one.
   const isInFront = useIsInFront();
+  const isCovered = useValue(openModals).length > 0;
   useEffect(() => {
     if (isInFront) load();
   }, [isInFront, load]);
@@ -46,7 +49,7 @@ export function AccountsSection({ onSwitch, onAdd, onRemove }: AccountsSectionPr
       {accounts.length > 1 && (
         <>
           <h2 className={styles.heading}>{t('me.accounts')}</h2>
-          <ul className={styles.accounts}>
+          <ul className={styles.accounts} data-covered={isCovered || undefined}>
             {accounts.map((account) => (
               <AccountTile
                 key={`${account.serverId} ${account.id}`}
