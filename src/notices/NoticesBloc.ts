@@ -144,18 +144,17 @@ export class NoticesBloc {
   }
 
   markRead(id: string): Promise<void> {
-    takeBack([id]);
+    void SystemNotices.instance.clearNotices([id]);
     return this.change(() => this.local.markAsRead(id));
   }
 
   markAllRead(): Promise<void> {
-    // What is no announcement has no such id.
-    void SystemNotices.instance.clearNotice(Boolean);
+    void SystemNotices.instance.clearNotices();
     return this.change(() => this.local.markAllAsRead());
   }
 
   clear(ids: readonly string[]): Promise<void> {
-    takeBack(ids);
+    void SystemNotices.instance.clearNotices(ids);
     return this.change(() => this.local.clearForThisPerson(ids));
   }
 
@@ -207,12 +206,6 @@ export class NoticesBloc {
     const stored = await this.local.getAllNotices().catch(() => known);
     if (!this.visit.isOver) this.notices.next(notStopped(stored));
   }
-}
-
-/** From the phone's notifications. */
-function takeBack(ids: readonly string[]): void {
-  const bare = ids.map(bareNoticeId);
-  void SystemNotices.instance.clearNotice((one) => bare.includes(bareNoticeId(one)));
 }
 
 const notStopped = (notices: readonly NoticeItemEntity[]) =>

@@ -1,6 +1,5 @@
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
-import { bareNoticeId } from '../messages/bareNoticeId.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
@@ -14,7 +13,7 @@ export function followStops(visit: AccountVisit): void {
     ANoticeThatWasStopped.latest.subscribe((id) => {
       AppNotifications.instance.lookAgain();
       void getIt.get(TtsService).noticeWasStopped(id);
-      void SystemNotices.instance.clearNotice((one) => bareNoticeId(one) === bareNoticeId(id));
+      void SystemNotices.instance.clearNotices([id]);
     }),
   );
   visit.add(

@@ -6,6 +6,7 @@ import { atMost } from '../host/atMost.ts';
 import type { LocalNotification, ShownNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { bareNoticeId } from '../messages/bareNoticeId.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { inTurn } from '../storage/withLock.ts';
@@ -154,8 +155,11 @@ export class SystemNotices {
     return routes.flatMap((route) => (route?.notice && this.isOwn(route) ? route.notice : []));
   }
 
-  /** That of a notice which is over. */
-  clearNotice(isMeant: (noticeId: string) => boolean): Promise<void> {
+  /** Those of announcements that are over or were read: of these, or of all. */
+  clearNotices(ids?: readonly string[]): Promise<void> {
+    const meant = ids?.map(bareNoticeId);
+    // What is no announcement has no such id.
+    const isMeant = (id: string) => (meant ? meant.includes(bareNoticeId(id)) : id !== '');
     return this.withdrawEach((_shown, route) => route !== null && isMeant(route.notice) && this.isOwn(route));
   }
 
