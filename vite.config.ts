@@ -42,9 +42,15 @@ export default defineConfig({
           groups: [
             { name: 'first', tags: ['$initial'] },
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
-            { name: 'app', test: modules('app/MyApp', 'entry/EntryScreen', 'ui/texts/NoticeWords') },
             // What an entry only sometimes shows would bring the talk screen's code with it.
-            { name: 'signIn', test: modules('entry/(?!showTheLateWord|ChangePasswordScreen)[^/]+') },
+            {
+              name: 'app',
+              test: modules(
+                'app/MyApp',
+                'entry/(?!showTheLateWord|ChangePasswordScreen)[^/]+',
+                'ui/texts/NoticeWords',
+              ),
+            },
             // Few ever have to see it there, and the settings show it too.
             { name: 'password', test: modules('entry/ChangePasswordScreen') },
             // By itself, for the pages before the sign-in.

@@ -26,6 +26,7 @@ const looksAtTheReserveEvery = 600_000;
 
 export const account: SubjectStart = {
   register(store) {
+    getIt.lazySingleton(LocalStore, () => new LocalStore());
     getIt.lazySingleton(
       ChannelsLocalDataSource,
       () => new ChannelsLocalDataSource(getIt.get(LocalStore), store),

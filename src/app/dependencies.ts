@@ -32,7 +32,6 @@ import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
 import { browserBackends } from '../storage/browserBackends.ts';
-import { LocalStore } from '../storage/database/LocalStore.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { reportWhenWeCan } from './guardedZone.ts';
 
@@ -69,7 +68,6 @@ export async function configureDependencies(): Promise<void> {
   // Also those subjects forget that nothing has asked for since the app was opened.
   tellOfLeavings(async (leaving) => (await aroundTheAccount()).letTheSubjectsForget(leaving));
 
-  getIt.lazySingleton(LocalStore, () => new LocalStore());
   getIt.lazySingleton(updateDio, () => makeUpdateDio(store));
   getIt.lazySingleton(RenewsTheSession, () => ({
     renew: (refusedToken, refusal) => SessionRenewal.renew(refusedToken, refusal),

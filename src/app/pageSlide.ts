@@ -30,11 +30,11 @@ export function letPagesSlide<R extends Router>(router: R, paths: readonly strin
       let currentLocation = router.state.location;
       return subscribe((state, options) => {
         const { location: nextLocation } = state;
-        const mustWait = isSliding && nextLocation !== currentLocation && !options.viewTransitionOpts;
-        listener(
-          state,
-          mustWait ? { ...options, viewTransitionOpts: { currentLocation, nextLocation } } : options,
-        );
+        const mustWait = isSliding && nextLocation !== currentLocation;
+        const viewTransitionOpts =
+          options.viewTransitionOpts ?? (mustWait ? { currentLocation, nextLocation } : undefined);
+        // Begun in passing, a slide that another overtakes at once never ends, and the app stands still.
+        listener(state, viewTransitionOpts ? { ...options, viewTransitionOpts, flushSync: true } : options);
         isSliding ||= options.viewTransitionOpts !== undefined;
         currentLocation = nextLocation;
       });

@@ -83,7 +83,6 @@ function askTheServerEarly(store: SharedPrefsStorageService): void {
 
 /** The talk screen is part of it. Whoever is not signed in comes to the sign-in first. */
 function beginWithWhatIsLarge(): void {
-  if (!AccountVisit.current.value) void import('../entry/MergedLoginPage.tsx').catch(() => {});
   AccountVisit.current
     .pipe(first(Boolean))
     .subscribe(() => void import('./shell/aroundTheAccount.ts').catch(() => {}));

@@ -29,7 +29,7 @@ export function SplashScreen() {
           </li>
         </ul>
         <Button big wide onClick={() => navigate('/server_setup', { replace: true })}>
-          {t('permission.continue')}
+          {t('entry.continue')}
         </Button>
       </main>
     </PageBackground>

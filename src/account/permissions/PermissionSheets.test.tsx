@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { devicePermissions } from './devicePermissions.ts';
 import { PermissionSheets } from './PermissionSheets.tsx';

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
 import { ActiveRestriction } from './ActiveRestriction.ts';
 import { restrictionTimeLine } from './restrictionTimeLine.ts';
 

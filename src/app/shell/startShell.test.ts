@@ -110,7 +110,6 @@ beforeEach(async () => {
     UpdateClient,
     () => new UpdateClient(axios.create({ adapter: noNetwork }), device.store),
   );
-  getIt.lazySingleton(LocalStore, () => new LocalStore());
   registerSubjects();
   vi.spyOn(getIt.get(LocalStore), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });

@@ -1,5 +1,5 @@
-import { Button as BaseButton } from '@base-ui/react/button';
 import type { ComponentProps, ReactNode } from 'react';
+import { BareButton } from './BareButton.tsx';
 import styles from './Button.module.css';
 import { Spinner } from './Spinner.tsx';
 
@@ -22,23 +22,20 @@ export function Button({
   wide = false,
   icon,
   busy = false,
-  disabled = false,
   className = '',
   children,
   ...rest
 }: ButtonProps) {
   return (
-    <BaseButton
+    <BareButton
       {...rest}
+      busy={busy}
       className={`${styles.button} ${styles[kind]} ${className}`}
       data-big={big || undefined}
       data-wide={wide || undefined}
-      disabled={disabled || busy}
-      focusableWhenDisabled={busy}
-      aria-busy={busy || undefined}
     >
       {busy ? <Spinner /> : icon && <span aria-hidden="true">{icon}</span>}
       {children}
-    </BaseButton>
+    </BareButton>
   );
 }

@@ -1,4 +1,3 @@
-import { Checkbox as BaseCheckbox } from '@base-ui/react/checkbox';
 import type { ReactNode } from 'react';
 import Check from '~icons/material-symbols/check-rounded';
 import styles from './Checkbox.module.css';
@@ -12,15 +11,18 @@ export interface CheckboxProps {
   children: ReactNode;
 }
 
-export function Checkbox({ children, ...rest }: CheckboxProps) {
+export function Checkbox({ checked, onCheckedChange, children, ...rest }: CheckboxProps) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the box inside is the control
     <label className={styles.row}>
-      <BaseCheckbox.Root {...rest} className={styles.box}>
-        <BaseCheckbox.Indicator className={styles.mark}>
-          <Check aria-hidden />
-        </BaseCheckbox.Indicator>
-      </BaseCheckbox.Root>
+      <span className={styles.box}>
+        <input
+          {...rest}
+          type="checkbox"
+          checked={checked}
+          onChange={({ target }) => onCheckedChange(target.checked)}
+        />
+        {checked && <Check aria-hidden />}
+      </span>
       <span>{children}</span>
     </label>
   );

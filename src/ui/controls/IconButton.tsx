@@ -1,5 +1,5 @@
-import { Button as BaseButton } from '@base-ui/react/button';
 import type { ComponentProps, ReactNode } from 'react';
+import { BareButton } from './BareButton.tsx';
 import styles from './IconButton.module.css';
 import { Spinner } from './Spinner.tsx';
 import { Tooltip } from './Tooltip.tsx';
@@ -19,22 +19,19 @@ export function IconButton({
   icon,
   kind = 'plain',
   busy = false,
-  disabled = false,
   className = '',
   ...rest
 }: IconButtonProps) {
   return (
     <Tooltip label={label}>
-      <BaseButton
+      <BareButton
         {...rest}
+        busy={busy}
         className={`${styles.button} ${styles[kind] ?? ''} ${className}`}
-        disabled={disabled || busy}
-        focusableWhenDisabled={busy}
-        aria-busy={busy || undefined}
         aria-label={rest['aria-label'] ?? label}
       >
         {busy ? <Spinner /> : icon}
-      </BaseButton>
+      </BareButton>
     </Tooltip>
   );
 }

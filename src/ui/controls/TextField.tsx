@@ -1,5 +1,4 @@
-import { Field } from '@base-ui/react/field';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import styles from './TextField.module.css';
 
 export interface TextFieldProps
@@ -45,29 +44,38 @@ export function TextField({
   leading,
   trailing,
   lines = 1,
-  disabled = false,
+  onValueChange,
   ...control
 }: TextFieldProps) {
+  const id = useId();
+  const note = error || helper;
+  const noteId = `${id}note`;
+  // Both take the same properties, but for the number of lines.
+  const Control = (lines > 1 ? 'textarea' : 'input') as 'input';
   return (
-    <Field.Root className={styles.field} disabled={disabled} invalid={Boolean(error)}>
-      <Field.Label className={hideLabel ? 'visually-hidden' : styles.label}>{label}</Field.Label>
+    <div className={styles.field}>
+      <label htmlFor={id} className={hideLabel ? 'visually-hidden' : styles.label}>
+        {label}
+      </label>
       <div className={styles.box}>
         {leading}
-        <Field.Control
+        <Control
           {...control}
+          {...(lines > 1 && { rows: lines })}
+          id={id}
           className={styles.control}
           placeholder={hint}
-          {...(lines > 1 && { render: <textarea rows={lines} /> })}
+          onChange={({ currentTarget }) => onValueChange(currentTarget.value)}
+          aria-invalid={Boolean(error)}
+          aria-describedby={note ? noteId : undefined}
         />
         {trailing}
       </div>
-      {error ? (
-        <Field.Error className={styles.error} match>
-          {error}
-        </Field.Error>
-      ) : (
-        helper && <Field.Description className={styles.helper}>{helper}</Field.Description>
+      {note && (
+        <div id={noteId} className={error ? styles.error : styles.helper}>
+          {note}
+        </div>
       )}
-    </Field.Root>
+    </div>
   );
 }

@@ -4,14 +4,14 @@ import { addTexts } from './textTable.ts';
 
 describe('PttLocalizations', () => {
   it('looks a text up in its own language, then in English, and gives the key when there is none', () => {
-    addTexts('fa', { exit: { title: 'خروج؟' } });
+    addTexts('fa', { action: { save: 'ذخیره' } });
     const persian = new PttLocalizations('fa-IR');
 
-    expect(persian.text('exit.title')).toBe('خروج؟');
-    expect(persian.text('exit.cancel')).toBe('Cancel');
-    expect(persian.text('exit.constructor')).toBe('exit.constructor');
-    expect(new PttLocalizations('de').text('exit.title')).toBe('Exit app?');
-    expect(t('exit.title')).toBe('Exit app?');
+    expect(persian.text('action.save')).toBe('ذخیره');
+    expect(persian.text('action.cancel')).toBe('Cancel');
+    expect(persian.text('action.constructor')).toBe('action.constructor');
+    expect(new PttLocalizations('de').text('action.save')).toBe('Save');
+    expect(t('action.save')).toBe('Save');
   });
 
   it('has the texts of the home screen once the signed-in part is loaded', async () => {

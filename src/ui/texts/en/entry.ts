@@ -3,6 +3,7 @@ export const entry = {
   'intro.talk': 'Hold the button and speak. Everybody on your channel hears you.',
   'intro.sos': 'Call for help with one long press.',
   'intro.map': 'See where your team is.',
+  continue: 'Continue',
   didNotLoad: 'This page could not be loaded',
   checkConnection: 'Check your connection, then try again.',
 } as const;

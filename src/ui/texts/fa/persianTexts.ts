@@ -11,7 +11,6 @@ import { capability } from './capability.ts';
 import { channel } from './channel.ts';
 import { chat } from './chat.ts';
 import { check } from './check.ts';
-import { cli004 } from './cli004.ts';
 import { connectedApps } from './connectedApps.ts';
 import { desktop } from './desktop.ts';
 import { emergency } from './emergency.ts';
@@ -40,7 +39,6 @@ import { ptt } from './ptt.ts';
 import { reach } from './reach.ts';
 import { reports } from './reports.ts';
 import { restriction } from './restriction.ts';
-import { security } from './security.ts';
 import { settings } from './settings.ts';
 import { signedIn } from './signedIn.ts';
 import { signedOut } from './signedOut.ts';
@@ -65,7 +63,6 @@ export const persianTexts = {
   channel,
   chat,
   check,
-  cli004,
   connectedApps,
   desktop,
   emergency,
@@ -94,7 +91,6 @@ export const persianTexts = {
   reach,
   reports,
   restriction,
-  security,
   settings,
   signIn,
   signOut,

@@ -1,7 +1,9 @@
 import { account } from './account.ts';
+import { auth } from './auth.ts';
 import { channel } from './channel.ts';
 import { cli001 } from './cli001.ts';
 import { cli003 } from './cli003.ts';
+import { cli004 } from './cli004.ts';
 import { cli006 } from './cli006.ts';
 import { cli007 } from './cli007.ts';
 import { cli010 } from './cli010.ts';
@@ -17,15 +19,18 @@ import { notice } from './notice.ts';
 import { ptt } from './ptt.ts';
 import { reach } from './reach.ts';
 import { reports } from './reports.ts';
+import { security } from './security.ts';
 import { settings } from './settings.ts';
 import { tts } from './tts.ts';
 
 /** The same in Persian. */
 export const unusedPersianTexts = {
   account,
+  auth,
   channel,
   cli001,
   cli003,
+  cli004,
   cli006,
   cli007,
   cli010,
@@ -41,6 +46,7 @@ export const unusedPersianTexts = {
   ptt,
   reach,
   reports,
+  security,
   settings,
   tts,
 } as const;
