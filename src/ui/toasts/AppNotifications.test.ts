@@ -343,6 +343,16 @@ describe('what went wrong', () => {
     expect(seen()).toEqual(['Not sent ×2']);
   });
 
+  it('is told in an SOS too, where the same went wrong before it', () => {
+    toasts.error('Not sent');
+    vi.advanceTimersByTime(1);
+    toasts.inDistressSince = Date.now();
+    toasts.lookAgain();
+    expect(seen()).toEqual([]);
+    toasts.error('Not sent');
+    expect(seen()).toEqual(['Not sent ×2']);
+  });
+
   it('holds back nothing new once it is old, but for a call that still rings', () => {
     toasts.showAtMost(1);
     putAway();

@@ -129,8 +129,8 @@ export class AppNotifications {
   private hadTheirTurn: readonly string[] = [];
   private limits: readonly { readonly most: number }[] = [];
   /**
-   * Since when they call for help; zero while they don't. What went wrong before waits until after that: "No answer came"
-   * would pass for news of their call.
+   * Since when they call for help; zero once they have read of its end. What went wrong before waits until then: "No answer
+   * came" would pass for news of their call.
    */
   inDistressSince = 0;
   /** How many may be on screen. */
@@ -347,7 +347,8 @@ export class AppNotifications {
     const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt, waitsForThem };
     const latest = (other: ToastData) => (other === card ? now : other);
     this.waiting = this.waiting.map(latest);
-    this.showing.next(this.showing.value.map(latest));
+    // One that was held back may be seen by now.
+    this.promoteFromQueue(this.showing.value.map(latest));
     repeatCount.countUp();
   }
 
