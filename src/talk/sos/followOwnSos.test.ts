@@ -51,23 +51,33 @@ it('tells whoever finds the sign-in page that their SOS has stopped, and nobody 
 });
 
 it.each([5, 60])('is no time for what went wrong %i s before: it would pass for news of it', (time) => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
     AppNotifications.instance.clear();
   });
   appLifecycle.next('hidden');
   AppNotifications.instance.error('No answer came. Try again.');
-  vi.setSystemTime(Date.now() + time * 1000);
+  vi.advanceTimersByTime(time * 1000);
   becomes('live');
   AppNotifications.instance.error('You are offline.');
   // They had the phone in their pocket for a while: this is about what they do now.
-  vi.setSystemTime(Date.now() + 60_000);
+  vi.advanceTimersByTime(60_000);
   becomes('unconfirmed');
   appLifecycle.next('resumed');
   expect(read()).toEqual(['You are offline.']);
+  // Nor for the answer to their press of "End SOS", or for news of the next one.
   becomes('none');
-  expect(read()).toEqual(['You are offline.', 'No answer came. Try again.']);
+  vi.advanceTimersByTime(4_900);
+  expect(read()).toEqual(['You are offline.']);
+  becomes('live');
+  vi.advanceTimersByTime(10_000);
+  expect(read()).toEqual([]);
+  becomes('none');
+  vi.advanceTimersByTime(4_900);
+  expect(read()).toEqual([]);
+  vi.advanceTimersByTime(100);
+  expect(read()).toEqual(['No answer came. Try again.']);
 });
 
 it('says that an SOS was acknowledged only as long as it is on, and so of its end', () => {

@@ -36,6 +36,8 @@ import { sosUnheard } from './sosInWords.ts';
 const takesLong = 15_000;
 /** On a channel just joined, the microphone opens a moment after the SOS. */
 const opensWithin = 2_000;
+/** An earlier "No answer came" would pass for what came of "End SOS". */
+const readsOfItsEnd = 5_000;
 const stoppedCard = 'own-sos-stopped';
 const cardOf = (report: 'start' | 'end') => `own-sos-${report}-acknowledged`;
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
@@ -45,6 +47,7 @@ const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 export function followOwnSos(): Subscription {
   const { ownSos } = getIt.get(SocketBloc);
   let wereToldToWait = false;
+  let failuresComeAgain: ReturnType<typeof setTimeout> | undefined;
   const tellToWait = () => {
     wereToldToWait = true;
     void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
@@ -59,12 +62,14 @@ export function followOwnSos(): Subscription {
     wereToldToWait = false;
     if (sos.kind === 'waiting') tellToWait();
     const toasts = AppNotifications.instance;
-    toasts.inDistressSince = sos.kind === 'none' ? 0 : toasts.inDistressSince || Date.now();
-    toasts.lookAgain();
+    clearTimeout(failuresComeAgain);
+    if (sos.kind === 'none') failuresComeAgain = setTimeout(holdBackFailures, readsOfItsEnd, 0);
+    else if (before.kind === 'none') holdBackFailures(Date.now());
     // The end of an earlier one is no news of the one that is under way.
     toasts.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
   });
+  following.add(() => clearTimeout(failuresComeAgain));
   const lostForLong = ownSos.pipe(
     switchMap(({ kind }) => (kind === 'unconfirmed' ? timer(takesLong) : EMPTY)),
   );
@@ -87,6 +92,12 @@ export function followOwnSos(): Subscription {
     }),
   );
   return following;
+}
+
+function holdBackFailures(since: number): void {
+  const toasts = AppNotifications.instance;
+  toasts.inDistressSince = since;
+  toasts.lookAgain();
 }
 
 /** They were told to wait, and can't see whether they are heard by now. Who is not also hears when that changes. */
