@@ -169,7 +169,7 @@ export class TheirChannel {
     // They are about to leave it.
     if (way.isBeingChecked) return;
     const mayGoOn = isTheChannels && (way.isLed || OwnSos.isUnderWay(this.ownSos));
-    if (here && mayGoOn && (this.moveFrom(here) || OwnSos.isOn(this.ownSos))) return;
+    if (here && mayGoOn && (this.moveFrom(here) || OwnSos.isUnderWay(this.ownSos))) return;
     const { store } = tuned.services;
     leaveChannelThatWasTakenAway(store, () => this.comeOff(), whyTheyAreOffIt(store, refusal));
   }
@@ -321,7 +321,7 @@ export class TheirChannel {
   private moveOff(from: NamedChannel): void {
     const { tuned, way } = this;
     // Nobody's call for help ends because no channel takes them: one may open again.
-    if (this.moveFrom(from) || OwnSos.isOn(this.ownSos)) return;
+    if (this.moveFrom(from) || OwnSos.isUnderWay(this.ownSos)) return;
     tuned.change({ selected: '', selectedId: '' });
     if (way.isUnderWay) {
       this.comeOff();
@@ -334,7 +334,7 @@ export class TheirChannel {
     clearTimeout(this.askingAgain);
     this.askingAgain = setTimeout(() => {
       if (this.way.isBeingChecked) this.askAgainLater();
-      else if (OwnSos.isOn(this.ownSos)) this.askAllAgain();
+      else if (OwnSos.isUnderWay(this.ownSos)) this.askAllAgain();
     }, asksAgainAfter);
   }
 

@@ -112,6 +112,23 @@ describe('somebody who has chosen Harbour', () => {
     expect([ada.where, heard]).toEqual([where, hears]);
   });
 
+  it.each([5, 15])(
+    'is heard there after a countdown of %i s in which her only channel was closed to her',
+    async (countdown) => {
+      ada.onlyOpen(['Harbour']);
+      ada.service.sos('press');
+      ada.service.refusals.set('Harbour', 'forGood');
+      ada.service.networkChanges({ to: 'another' });
+      await pass(countdown);
+      expect(ada.session.ownSos.value.kind).toBe('counting');
+      ada.callForHelp();
+      await pass(20);
+      ada.service.refusals.clear();
+      await pass(20);
+      expect([ada.where, ada.session.ownSos.value.kind]).toEqual(['Harbour', 'live']);
+    },
+  );
+
   it('is heard again by her channel, however often something happens meanwhile', async () => {
     ada.callForHelp();
     for (const name of names) ada.service.refusals.set(name, 'forGood');
