@@ -194,6 +194,18 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   expect(titles()).toEqual(['Elsewhere']);
 });
 
+it('withdraws the announcement that was read, and nothing else where the server gave it no id', async () => {
+  await show({ kind: 'emergency', title: 'Mei needs help' });
+  await show({ kind: 'broadcast', title: 'Road closed', noticeId: 'notice-7' });
+  await show({ kind: 'broadcast', title: 'Road open', noticeId: '8' });
+  await notices.clearNotices(['']);
+  expect(titles()).toEqual(['Mei needs help', 'Road closed', 'Road open']);
+  await notices.clearNotices(['', '7']);
+  expect(titles()).toEqual(['Mei needs help', 'Road open']);
+  await notices.clearNotices();
+  expect(titles()).toEqual(['Mei needs help']);
+});
+
 it('withdraws what told of a message that was deleted, also as one to everybody', async () => {
   await show({ title: 'Ana', scope: 'private', actorUserId: 2, messageId: 1 });
   await show({ kind: 'broadcast', title: 'To all', scope: 'branch', messageId: 2 });

@@ -159,7 +159,7 @@ export class SystemNotices {
   clearNotices(ids?: readonly string[]): Promise<void> {
     const meant = ids?.map(bareNoticeId);
     // What is no announcement has no such id.
-    const isMeant = (id: string) => (meant ? meant.includes(bareNoticeId(id)) : id !== '');
+    const isMeant = (id: string) => id !== '' && (!meant || meant.includes(bareNoticeId(id)));
     return this.withdrawEach((_shown, route) => route !== null && isMeant(route.notice) && this.isOwn(route));
   }
 
