@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { passByWhatWasClicked } from '../../keys/passByWhatWasClicked.ts';
 import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
 import { ComposerSend } from '../composer/ComposerSend.tsx';
 import { threadsInTest } from '../thread/threadsInTest.fixture.ts';
@@ -28,6 +29,18 @@ async function holdItByKey() {
   expect(held.microphone.isOpen()).toBe(true);
   return held;
 }
+
+it('records by the space bar for whoever came to it by keyboard, also after a click beside it', async () => {
+  const { microphone, button } = await open();
+  window.addEventListener('keydown', passByWhatWasClicked, { capture: true });
+  onTestFinished(() => window.removeEventListener('keydown', passByWhatWasClicked, { capture: true }));
+  fireEvent.keyDown(document.body, { code: 'Tab' });
+  button.focus();
+  fireEvent.pointerDown(document.body, { width: 1, pressure: 0.5 });
+  fireEvent.keyDown(button, { code: 'Space', key: ' ' });
+  await pass(1000);
+  expect(microphone.isOpen()).toBe(true);
+});
 
 it('stays through a cooldown that begins while it records', async () => {
   const { writing, send, button } = await holdItByKey();

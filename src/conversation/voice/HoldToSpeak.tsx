@@ -102,6 +102,8 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
       aria-label={waitsForAPress ? pressAgain : 'Hold to record a voice message'}
       aria-pressed={recording !== null}
       aria-disabled={!enabled && !recording}
+      // Else whoever has come to it by keyboard, and clicked beside it, would talk to the whole channel.
+      data-own-space-bar
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={pointerGoes}
