@@ -16,6 +16,8 @@ export class ActiveCallGuard {
 
   readonly busy = new BehaviorSubject<CallBusyState>('free');
   callId: string | null = null;
+  private goneAt = Number.NEGATIVE_INFINITY;
+  /** The same, or when they had heard of it. */
   private endedAt = Number.NEGATIVE_INFINITY;
   /** They are being told where they are now. Until they have heard it, they know nothing of the end. */
   private words: Promise<boolean> | null = null;
@@ -34,12 +36,12 @@ export class ActiveCallGuard {
 
   /** Whoever taps the screen so soon after it wants to answer or to hang up. */
   get hasJustGone(): boolean {
-    return this.canStartCall && ago(this.endedAt) < justNow;
+    return this.canStartCall && ago(this.goneAt) < justNow;
   }
 
   /** The same for a button that is pressed without a look: there, nobody knows of the end before they are told. */
   get hasJustEnded(): boolean {
-    return this.hasJustGone || (this.canStartCall && this.words !== null);
+    return this.canStartCall && (this.words !== null || ago(this.endedAt) < justNow);
   }
 
   /** `words` give true once they were said to their end. */
@@ -61,7 +63,8 @@ export class ActiveCallGuard {
   ended(callId: string): void {
     if (this.callId !== callId) return;
     this.endIsKnown();
-    this.endedAt = Date.now();
+    this.goneAt = Date.now();
+    this.endedAt = this.goneAt;
     this.reset();
   }
 

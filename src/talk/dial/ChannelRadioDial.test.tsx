@@ -98,14 +98,18 @@ it('joins no channel by the second tap on a call\'s "Hang up"', () => {
   expect(onConnect).toHaveBeenCalledOnce();
 });
 
-it('takes the first press too while the app has yet to say aloud where a call has left them', () => {
+it.each([
+  ['before', new Promise<boolean>(() => {})],
+  ['right after', Promise.resolve(true)],
+])('takes the first press too %s the app has said aloud where a call has left them', async (_when, words) => {
   const onDisconnect = vi.fn();
   render(<ChannelRadioDial {...props} channelJoined onDisconnect={onDisconnect} />);
   ActiveCallGuard.instance.connected('8');
   ActiveCallGuard.instance.ended('8');
+  act(() => void vi.advanceTimersByTime(4_000));
   // During a colleague's SOS, that takes up to a minute.
-  void ActiveCallGuard.instance.isTold(new Promise(() => {}));
-  act(() => void vi.advanceTimersByTime(20_000));
+  void ActiveCallGuard.instance.isTold(words);
+  await act(() => vi.advanceTimersByTimeAsync(0));
   fireEvent.click(screen.getByTestId('ptt-connect-button'));
   expect(onDisconnect).toHaveBeenCalledOnce();
 });
