@@ -23,7 +23,7 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   const isTold = sees(amara, 'Reconnecting...');
   await line.changeNetwork(amara);
   await isTold;
-  await sees(amara, 'Release and try again when the channel is free.');
+  await sees(amara, 'Release and try again.');
   await letGo();
   await sees(amara, 'Nobody is speaking.');
   await sees(amara, 'Hold PTT to request the talk floor.');

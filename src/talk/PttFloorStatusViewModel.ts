@@ -32,12 +32,7 @@ const available: Words = [
   'ptt.floorAvailableHint',
   'idle',
 ];
-const availableAgain: Words = [
-  'ptt.floorStatus.available',
-  'ptt.nobodySpeaking',
-  'ptt.floorTimeoutHint',
-  'idle',
-];
+const availableAgain: Words = ['ptt.floorStatus.available', 'ptt.nobodySpeaking', 'ptt.tryAgain', 'idle'];
 const listening: Words = [
   'ptt.channels.listenOnly',
   'ptt.nobodySpeaking',

@@ -177,11 +177,11 @@ it('says of their own talk whether anybody else is there', () => {
 
 it('asks for another press after one that nobody could have heard', () => {
   session.floor.next(PttFloorControlState.refused('denied', 'voice_not_sent'));
-  expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
+  expect(model.floor.value.hint).toBe('Release and try again.');
   session.floor.next(PttFloorControlState.idle);
   expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');
   model.heldInVain(true);
-  expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
+  expect(model.floor.value.hint).toBe('Release and try again.');
 });
 
 it('tells whoever is restricted in the middle of a talk that they may not, and not to try again', () => {

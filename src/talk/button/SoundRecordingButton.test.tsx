@@ -100,8 +100,10 @@ it('does not ask somebody to hold it who still does, after their talk has ended'
   act(() => vi.advanceTimersByTime(150));
   rerender(<SoundRecordingButton {...free} cutOffBy={{}} />);
   act(() => vi.advanceTimersByTime(150));
-  expect([seen(), bubble.textContent]).toEqual([['over', false, true], 'ptt.floorTimeoutHint']);
+  expect([seen(), bubble.textContent]).toEqual([['over', false, true], 'ptt.tryAgain']);
   expect(vibrate).toHaveBeenCalledOnce();
+  rerender(<SoundRecordingButton {...free} enabled={false} />);
+  expect(bubble.textContent).toBe('ptt.floorTimeoutHint');
   rerender(<SoundRecordingButton {...free} howItEnded={() => 'ptt.noMicrophone'} />);
   expect(bubble.textContent).toBe('ptt.noMicrophone');
   fireEvent.keyUp(button, { key: ' ' });
@@ -119,7 +121,7 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   ];
   fireEvent.keyDown(button, { key: ' ' });
   rerender(<SoundRecordingButton {...free} />);
-  expect(seen()).toEqual([false, ['ptt.floorTimeoutHint']]);
+  expect(seen()).toEqual([false, ['ptt.tryAgain']]);
   rerender(<SoundRecordingButton {...blocked} />);
   expect(seen()).toEqual([false, ['Ada is speaking.']]);
   // Instead, they press a key elsewhere.
@@ -137,7 +139,7 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   // By a key elsewhere.
   for (const [now, words] of [
     [blocked, 'Ada is speaking.'],
-    [free, 'ptt.floorTimeoutHint'],
+    [free, 'ptt.tryAgain'],
     [{ ...free, blockedMessage: 'Ada needs help.' }, 'Ada needs help.'],
   ] as const) {
     rerender(<SoundRecordingButton {...now} isKeyRefused />);

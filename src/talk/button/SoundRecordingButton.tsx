@@ -158,7 +158,8 @@ function wordsOf(props: SoundRecordingButtonProps, pressed: PressLook, look: Tal
   const isOver = pressed === 'over' || (look === 'over' && props.isKeyRefused);
   if (pressed === 'ended' || (isOver && isOfTheirOwn(howItEnded))) return t(howItEnded);
   if (look === 'cutIn') return props.cutInHint.trim();
-  if (look === 'over') return (props.enabled && props.blockedMessage) || t('ptt.floorTimeoutHint');
+  if (look === 'over' && !props.enabled) return t('ptt.floorTimeoutHint');
+  if (look === 'over') return props.blockedMessage || t('ptt.tryAgain');
   return props.enabled ? t('ptt.button.byPressing') : (props.blockedMessage?.trim() ?? '');
 }
 

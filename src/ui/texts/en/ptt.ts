@@ -130,6 +130,7 @@ export const ptt = {
   floorRequestHint: 'Waiting for signaling to confirm the talk floor.',
   floorDeniedHint: `${serverProductName} or signaling policy did not grant floor access.`,
   floorTimeoutHint: 'Release and try again when the channel is free.',
+  tryAgain: 'Release and try again.',
   floorReconnectHint: 'Audio is paused until the channel reconnects.',
   floorMutedHint: 'Unmute before speaking on the talk floor.',
   'floorStatus.available': 'Available',

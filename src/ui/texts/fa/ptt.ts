@@ -132,6 +132,7 @@ export const ptt = {
   floorRequestHint: 'در انتظار تأیید نوبت صحبت از سوی سرور.',
   floorDeniedHint: `نوبت صحبت را ${serverProductName} یا سیاست سرور ارتباط به شما نداد.`,
   floorTimeoutHint: 'دکمه را رها کنید و وقتی کانال آزاد شد دوباره امتحان کنید.',
+  tryAgain: 'دکمه را رها کنید و دوباره امتحان کنید.',
   floorReconnectHint: 'صدا تا اتصال دوباره کانال متوقف است.',
   floorMutedHint: 'پیش از صحبت، میکروفون را از حالت بی‌صدا درآورید.',
   'floorStatus.available': 'آزاد',
