@@ -1,35 +1,107 @@
 // @vitest-environment jsdom
 import { Dialog } from '@base-ui/react/dialog';
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
-import { ReportComposerSheet } from './ReportComposerSheet.tsx';
+import { chooseFiles } from '../host/files/chooseFiles.ts';
+import type { ReportKind, WrittenReport } from './CustomerReportService.ts';
+import { ReportComposerSheet, type ReportDraft } from './ReportComposerSheet.tsx';
 
+vi.mock('../host/files/chooseFiles.ts');
+
+const photo = new File(['photo'], 'gate.jpg', { type: 'image/jpeg' });
+let draft: ReportDraft;
+const send = vi.fn<(report: WrittenReport) => Promise<boolean>>();
+const close = vi.fn();
+
+beforeEach(async () => {
+  await AccountInTest.start();
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:');
+  vi.mocked(chooseFiles).mockResolvedValue([photo]);
+  draft = { kind: 'app', title: '', body: '', picture: null };
+  send.mockReset();
+  close.mockReset();
+});
 afterEach(cleanup);
 
-it('keeps what was written when it is closed, until it is sent', async () => {
-  await AccountInTest.start();
-  const draft = { title: '', body: '' };
-  const send = vi.fn(async () => false);
-  const close = vi.fn();
-  const words = () => screen.getByTestId<HTMLInputElement>('report-title');
-  const open = () => {
-    cleanup();
-    render(<ReportComposerSheet presetKind="app" draft={draft} send={send} close={close} />, {
-      wrapper: ({ children }) => <Dialog.Root open>{children}</Dialog.Root>,
-    });
-    return words().value;
-  };
-  open();
-  fireEvent.change(words(), { target: { value: 'The map is empty' } });
-  expect(open()).toBe('The map is empty');
-  fireEvent.click(screen.getByTestId('report-send'));
-  await vi.waitFor(() => expect(words().disabled).toBe(false));
-  expect(open()).toBe('The map is empty');
+const title = () => screen.getByTestId<HTMLInputElement>('report-title');
+const write = (value: string) => fireEvent.change(title(), { target: { value } });
+const addPicture = () => act(async () => screen.getByTestId('report-add-picture').click());
+const press = () => act(async () => screen.getByTestId('report-send').click());
 
-  send.mockResolvedValue(true);
-  fireEvent.click(screen.getByTestId('report-send'));
-  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
-  expect(open()).toBe('');
+/** Anew, after a touch beside it. Gives what it holds. */
+function open(presetKind: ReportKind = 'app') {
+  cleanup();
+  render(<ReportComposerSheet presetKind={presetKind} draft={draft} send={send} close={close} />, {
+    wrapper: ({ children }) => <Dialog.Root open>{children}</Dialog.Root>,
+  });
+  return holds();
+}
+
+function holds() {
+  const kind = screen.getAllByRole<HTMLInputElement>('radio').findIndex(({ checked }) => checked);
+  const picture = screen.queryByText('gate.jpg') && 'a picture';
+  return [['app', 'channel', 'conversation', 'other'][kind], title().value, picture];
+}
+
+it('keeps what was written when it is closed, until it is sent', async () => {
+  open();
+  write('The map is empty');
+  const written = ['app', 'The map is empty', null];
+  expect(open()).toEqual(written);
+  send.mockResolvedValueOnce(false);
+  await press();
+  expect(title().disabled).toBe(false);
+  expect(open()).toEqual(written);
+
+  send.mockResolvedValueOnce(true);
+  await press();
+  expect(close).toHaveBeenCalledOnce();
+  expect(open()).toEqual(['app', '', null]);
+});
+
+it('comes back as what it was, and takes nothing from the chat to the people who build the app', async () => {
+  open('conversation');
+  await addPicture();
+  expect(open()).toEqual(['app', '', null]);
+  open('conversation');
+  await addPicture();
+  write('He threatens me');
+  expect(open()).toEqual(['conversation', 'He threatens me', 'a picture']);
+
+  fireEvent.click(screen.getAllByRole('radio')[0] ?? expect.fail());
+  expect(open()).toEqual(['app', 'He threatens me', 'a picture']);
+  expect(open('conversation')).toEqual(['conversation', 'He threatens me', 'a picture']);
+  send.mockResolvedValueOnce(true);
+  await press();
+  expect(send.mock.lastCall).toMatchObject([{ kind: 'conversation', picture: photo }]);
+});
+
+it('brings back a report that failed late, but not in the place of the next one', async () => {
+  const failsLate = async () => {
+    open();
+    write('The map is empty');
+    let fail = (_isSent: boolean) => {};
+    send.mockReturnValueOnce(new Promise((answer) => (fail = answer)));
+    await press();
+    expect(open()).toEqual(['app', '', null]);
+    return () => act(async () => fail(false));
+  };
+  const failsBefore = await failsLate();
+  await failsBefore();
+  write('The siren is silent');
+  await addPicture();
+  expect(open()).toEqual(['app', 'The siren is silent', 'a picture']);
+  write('');
+
+  const failsAfter = await failsLate();
+  write('The siren is silent');
+  await failsAfter();
+  expect(open()).toEqual(['app', 'The siren is silent', null]);
+  write('');
+
+  const failsAlone = await failsLate();
+  await failsAlone();
+  expect(open()).toEqual(['app', 'The map is empty', null]);
 });

@@ -22,31 +22,52 @@ const kinds = [
   ['other', OtherIcon],
 ] as const;
 
+/** What was written and not sent yet. Without words, the rest doesn't count. */
+export interface ReportDraft {
+  kind: ReportKind;
+  title: string;
+  body: string;
+  picture: File | null;
+}
+
+const hasWords = ({ title, body }: ReportDraft) => Boolean(title.trim() || body.trim());
+
+/** What somebody writes from a chat is about that, whatever they had begun before. */
+function takeUp(draft: ReportDraft, presetKind: ReportKind): ReportDraft {
+  if (!hasWords(draft)) return { kind: presetKind, title: '', body: '', picture: null };
+  return { ...draft, kind: presetKind === 'app' ? draft.kind : presetKind };
+}
+
 interface ReportComposerSheetProps {
   presetKind: ReportKind;
   /** Outlasts the sheet. */
-  draft: { title: string; body: string };
+  draft: ReportDraft;
   /** False when the report did not go: then what was written stays for another try. */
   send: (report: WrittenReport) => Promise<boolean>;
   close: () => void;
 }
 
 export function ReportComposerSheet({ presetKind, draft, send, close }: ReportComposerSheetProps) {
-  const [kind, setKind] = useState(presetKind);
-  const [title, setTitle] = useState(draft.title);
-  const [body, setBody] = useState(draft.body);
-  const [picture, setPicture] = useState<File | null>(null);
+  const [written, setWritten] = useState(() => takeUp(draft, presetKind));
   const [isSending, setIsSending] = useState(false);
-  const isBlank = !title.trim() && !body.trim();
+  const { kind, title, body, picture } = written;
+  const isBlank = !hasWords(written);
 
-  const keep = (written: Partial<typeof draft>) => void Object.assign(draft, written);
+  /** All of it is kept: an earlier report that has failed meanwhile may stand in the draft. */
+  const change = (part: Partial<ReportDraft>) =>
+    setWritten((now) => {
+      const next = { ...now, ...part };
+      Object.assign(draft, next);
+      return next;
+    });
 
   async function submit() {
     setIsSending(true);
     const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
-    keep({ title: '', body: '' });
+    Object.assign(draft, { title: '', body: '' });
     if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) return close();
-    keep({ title, body });
+    // They may be writing the next one by now.
+    if (!hasWords(draft)) Object.assign(draft, written);
     setIsSending(false);
   }
 
@@ -65,7 +86,7 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
               about={t(`reports.kind.${one}About`)}
               isChosen={one === kind}
               disabled={isSending}
-              onChoose={() => setKind(one)}
+              onChoose={() => change({ kind: one })}
             />
           ))}
         </fieldset>
@@ -75,10 +96,7 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
           hint={t('reports.form.summaryHint')}
           enterKeyHint="next"
           value={title}
-          onValueChange={(words) => {
-            setTitle(words);
-            keep({ title: words });
-          }}
+          onValueChange={(words) => change({ title: words })}
           disabled={isSending}
         />
         <TextField
@@ -87,13 +105,14 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
           hint={t('reports.form.whatHint')}
           lines={4}
           value={body}
-          onValueChange={(words) => {
-            setBody(words);
-            keep({ body: words });
-          }}
+          onValueChange={(words) => change({ body: words })}
           disabled={isSending}
         />
-        <PictureRow picture={picture} onChange={setPicture} disabled={isSending} />
+        <PictureRow
+          picture={picture}
+          onChange={(chosen) => change({ picture: chosen })}
+          disabled={isSending}
+        />
         <p className={styles.readers}>
           <InfoIcon aria-hidden="true" />
           {t(kind === 'app' ? 'reports.form.readByAll' : 'reports.form.readByBranch')}

@@ -7,10 +7,11 @@ import { openWhenLoaded } from '../ui/pages/openWhenLoaded.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService, type ReportKind, type WrittenReport } from './CustomerReportService.ts';
+import type { ReportDraft } from './ReportComposerSheet.tsx';
 
 const dedupeKey = 'report-sent';
 /** What was not sent yet: a touch beside the form closes it. */
-const draftOf = perVisit(() => ({ title: '', body: '' }));
+const draftOf = perVisit((): ReportDraft => ({ kind: 'app', title: '', body: '', picture: null }));
 
 /** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
