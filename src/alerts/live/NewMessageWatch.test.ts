@@ -196,6 +196,26 @@ it('keeps the caption of a medium for its conversation, in a private one as in a
   expect(offered.map(([{ kind }]) => kind)).toEqual(['video', 'video']);
 });
 
+it.each([
+  ['that stood in the first list', () => {}],
+  ['that did not', emptyAllConversations],
+])(
+  'reads aloud each private message of a conversation %s, but none read elsewhere',
+  async (_which, first) => {
+    const { server, look, read } = await start();
+    writes(server, 'amara', { to: 'jonas' }, 'Long ago');
+    first(server);
+    await look();
+    writes(server, 'amara', { to: 'jonas' }, 'At the desk');
+    reads(server, 'jonas', { to: 'amara' });
+    for (const words of ['Gate two', 'Bring ropes']) writes(server, 'amara', { to: 'jonas' }, words);
+    expect(await look()).toEqual(['Amara Okafor sent you a message. Bring ropes']);
+    writes(server, 'amara', { to: 'jonas' }, 'Hurry');
+    await look();
+    expect(read()).toEqual(['Gate two', 'Bring ropes', 'Hurry']);
+  },
+);
+
 it("names a colleague's card, and not its marker", async () => {
   const { server, look } = await start();
   await look();
@@ -211,7 +231,19 @@ it('leaves a missed call to the notification of its own', async () => {
   nobodyAnswers(server);
   expect(await look()).toEqual([]);
   writes(server, 'amara', { to: 'jonas' }, 'Call me back');
+  colleagueCalls(server, 'amara', 'jonas');
+  nobodyAnswers(server);
   expect(await look()).toEqual(['Amara Okafor sent you a message. Call me back']);
+  await look();
+  const asked = vi.spyOn(CustomerChatService.prototype, 'history');
+  await look();
+  expect(asked.mock.calls.map(([{ scope }]) => scope)).toEqual(['team', 'branch']);
+
+  writes(server, 'amara', { to: 'jonas' }, 'Read at the desk');
+  reads(server, 'jonas', { to: 'amara' });
+  colleagueCalls(server, 'amara', 'jonas');
+  nobodyAnswers(server);
+  expect(await look()).toEqual([]);
 });
 
 it('looks into a channel right after each join, so that the first words there are news', async () => {

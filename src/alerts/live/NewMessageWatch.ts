@@ -3,13 +3,13 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { type ChatResult, valueOrNull } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
-import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
+import { type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
 import { rightToRead } from '../../chat/rightToRead.ts';
 import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
-import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { addressKeyOf, type ConversationId, isSystemThread, keyOf } from '../../messages/ConversationId.ts';
 import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
@@ -18,7 +18,6 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { announceMessage } from './announceMessage.ts';
-import { sayTheLastMessageOf } from './sayTheLastMessageOf.ts';
 import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 
 const looksEvery = 10_000;
@@ -38,10 +37,12 @@ export class NewMessageWatch {
   private readonly said: SaidOnce;
   /** Whose message was told last; null for a system's. */
   private toldOf: number | null = null;
-  /** Of each scope: the conversation's `key`, the `id` of its newest message, and up to which one they were `told`. */
-  private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number; told: number }>();
-  /** The time of each private conversation's last message. */
-  private privateNewest: Map<number | 'system', number> | null = null;
+  /**
+   * Of each private conversation and each other scope: the conversation's `key`, the `id` of its newest message, and up to
+   * which one they were `told`.
+   */
+  private readonly newest = new Map<string, { readonly key: string; readonly id: number; told: number }>();
+  private hasSeenThePrivateOnes = false;
 
   constructor(visit: AccountVisit, store: SharedPrefsStorageService) {
     this.visit = visit;
@@ -73,26 +74,29 @@ export class NewMessageWatch {
     else this.newest.delete('channel');
   }
 
-  private async lookInto(conversation: ConversationId): Promise<void> {
+  /** `row` is that of a private one. */
+  private async lookInto(conversation: ConversationId, row?: PrivateConversation): Promise<void> {
     const { scope } = conversation;
     const messages = await this.ask(scope, () => this.chat.history(conversation, { peek: true }));
     if (!messages || (scope === 'channel' && conversation.channelId !== joinedChannelId(this.store))) return;
     const key = keyOf(conversation);
-    const last = this.newest.get(scope);
+    const place = row ? key : scope;
+    const last = this.newest.get(place);
     // The name of a team or a branch may come after the first look.
     const before = last?.key === key || last?.key === addressKeyOf(conversation) ? last : null;
     // Two looks may overlap, and an older answer come last.
     const id = Math.max(before?.id ?? 0, ...messages.map(({ id }) => id));
     const now = { key, id, told: before?.told ?? id };
-    this.newest.set(scope, now);
+    this.newest.set(place, now);
     if (!before) return void this.said.upTo(conversation, id);
 
     const theirs = messages.filter(({ mine, deleted }) => !mine && !deleted);
-    sayWhatJustArrived(
-      conversation,
-      theirs.filter(({ id }) => id > before.id),
-    );
-    const untold = theirs.filter(
+    // They have read the others on another device, or long ago.
+    const read = row ? theirs.filter(({ id }) => id <= row.lastMessageId).slice(0, -row.unread) : [];
+    const unread = theirs.slice(read.length);
+    const arrived = unread.filter(({ id }) => id > before.id);
+    if (!isSystemThread(conversation)) sayWhatJustArrived(conversation, arrived);
+    const untold = unread.filter(
       (message) =>
         message.id > now.told &&
         isTold(contentOf(message).kind) &&
@@ -101,6 +105,7 @@ export class NewMessageWatch {
     // Whoever writes without end keeps nobody else's message from being told. What came after it has the next look.
     const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
     const latest = untold.findLast(isAnothers) ?? untold.at(-1);
+    if (!latest) now.told = id;
     // It is not marked as told: they may leave, or scroll up, before it is listed.
     if (!latest || isOnScreen(conversation)) return;
     this.toldOf = latest.senderId;
@@ -126,36 +131,19 @@ export class NewMessageWatch {
   private async lookAtThePrivateOnes(): Promise<void> {
     const rows = await this.ask('private', () => this.chat.conversations());
     if (!rows) return;
-    const isFirstLook = this.privateNewest === null;
-    this.privateNewest ??= new Map();
+    const isFirstLook = !this.hasSeenThePrivateOnes;
+    this.hasSeenThePrivateOnes = true;
     for (const row of rows) {
-      const peer = peerOf(row);
-      const conversation: ConversationId = { scope: 'private', peer };
-      const time = row.lastMessageAt?.getTime() ?? 0;
-      if (time <= (this.privateNewest.get(peer) ?? 0)) continue;
-      // The next look tells of it, should they have left by then without having seen it.
-      if (!isFirstLook && isOnScreen(conversation)) continue;
-      this.privateNewest.set(peer, time);
-      if (row.unread === 0 || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
-      if (isFirstLook) void this.said.upTo(conversation, row.lastMessageId);
-      else this.announceTheLastOf(row);
+      const { lastMessageId: id, lastMessageFromMe, unread } = row;
+      const conversation: ConversationId = { scope: 'private', peer: peerOf(row) };
+      const key = keyOf(conversation);
+      const isUnread = unread > 0 && !lastMessageFromMe;
+      const isNews = isUnread && !isFirstLook;
+      const last = this.newest.get(key) ?? { key, id: 0, told: 0 };
+      this.newest.set(key, isNews ? last : { key, id, told: id });
+      if (isNews && id > last.told) await this.lookInto(conversation, row);
+      else if (isUnread && isFirstLook) void this.said.upTo(conversation, id);
     }
-  }
-
-  private announceTheLastOf(row: PrivateConversation): void {
-    const conversation: ConversationId = { scope: 'private', peer: peerOf(row) };
-    if (this.said.knows(conversation, row.lastMessageId)) return;
-    sayTheLastMessageOf(row);
-    announceMessage({
-      conversation,
-      messageId: row.lastMessageId,
-      kind: row.lastMessageKind,
-      text: row.lastMessage,
-      senderId: fromSystem(row) ? null : row.userId,
-      senderName: DirectoryNames.instance.withRole(row.userId, row.displayName),
-      fromSystem: fromSystem(row),
-      systemName: row.lastMessageSystemName,
-    });
   }
 
   /** Null also while the app is away, or has gone meanwhile. */

@@ -19,7 +19,6 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { emptyConversation } from '../emptyConversation.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
-import { sayWhatLanded } from './sayWhatLanded.ts';
 
 interface ListState {
   readonly rows: readonly PrivateConversation[];
@@ -89,7 +88,6 @@ export class PrivateConversationList {
     const rows = valueOrNull(result) ?? [];
     this.cache.write(cacheKey, rows);
     if (!this.isRunning) return;
-    sayWhatLanded(this.state.value.rows, rows);
     this.show(rows);
   }
 
