@@ -46,6 +46,8 @@ export const headlessVoiceFlags = [
 ];
 
 const disabledFeatures = [
+  // It would break the connections of a frozen page. Older phones leave it those, and that is harder for the app.
+  'DisconnectWebSocketOnBFCache',
   // Every window would start two processes for an address bar that nobody sees.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',

@@ -1,10 +1,12 @@
 import { BehaviorSubject } from 'rxjs';
+import { pause } from '../network/pause.ts';
 
 /** True while the browser keeps the channel silent: it plays nothing until the person has touched the page. */
 export const voicesWaitForATouch = new BehaviorSubject(false);
 
 const players = new Set<VoicePlayer>();
 let outputDevice = '';
+const playsAgainAfter = 500;
 
 /**
  * Plays one voice. Each has an audio element of its own: that is a short way to the ear, and the browser's echo
@@ -17,6 +19,8 @@ export class VoicePlayer {
   /** Begins with the first word on whether it is to be heard. */
   constructor(voice: MediaStream, volume: number) {
     this.element.srcObject = voice;
+    // Only the browser pauses a voice, as when a phone freezes the page, and leaves it so. Some do so again and again.
+    this.element.onpause = () => void this.playAgain();
     this.volume = volume;
     players.add(this);
   }
@@ -51,6 +55,11 @@ export class VoicePlayer {
     players.delete(this);
     this.element.srcObject = null;
     if (players.size === 0 && voicesWaitForATouch.value) voicesWaitForATouch.next(false);
+  }
+
+  private async playAgain(): Promise<void> {
+    await pause(playsAgainAfter);
+    if (players.has(this)) await this.start();
   }
 
   private async start(): Promise<void> {
