@@ -66,3 +66,12 @@ it('shows the latest page, however late the browser begins to slide', async () =
   await slid();
   await screen.findByText('at /plain');
 });
+
+it('shows the latest page, also where it comes between two slides', async () => {
+  await goTo('/sliding');
+  await goTo('/plain');
+  await act(async () => waiting.shift()?.());
+  await goTo('/');
+  await slid();
+  await screen.findByText('at /');
+});

@@ -14,6 +14,8 @@ import './pageSlide.css';
 type Router = ReturnType<typeof createBrowserRouter>;
 
 let isSliding = false;
+/** The key of the page that was opened last, and may have still to be drawn. */
+let latest = '';
 
 /** Pages of these paths slide in from the right, whatever opens them. The router itself slides them out again. */
 export function letPagesSlide<R extends Router>(router: R, paths: readonly string[]): R {
@@ -30,6 +32,7 @@ export function letPagesSlide<R extends Router>(router: R, paths: readonly strin
       let currentLocation = router.state.location;
       return subscribe((state, options) => {
         const { location: nextLocation } = state;
+        latest = nextLocation.key;
         const mustWait = isSliding && nextLocation !== currentLocation;
         const viewTransitionOpts =
           options.viewTransitionOpts ?? (mustWait ? { currentLocation, nextLocation } : undefined);
@@ -47,9 +50,9 @@ export function usePageSlide(): void {
   const location = useLocation();
   const slides = useViewTransitionState(location);
   const way = useNavigationType() === 'POP' ? 'out' : 'in';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is drawn without a slide ends them all
   useLayoutEffect(() => {
-    isSliding = slides;
+    // A slide that another has overtaken ends before that one begins.
+    if (location.key === latest) isSliding = slides;
   }, [slides, location]);
   useLayoutEffect(() => {
     if (!slides) return;
