@@ -79,14 +79,14 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
   if (tab === 'chat' && openPages.value.length > 0) return void openTheChatHere(route);
   if (tab) tabs.select(tab, rights);
 
-  const { person, name, system, at, group } = route;
+  const { person, name, system, at } = route;
   switch (route.target) {
     case 'privateChat':
       if (system) pendingChatPeer.next({ id: 0, name, system, at });
       else if (person && person > 0) pendingChatPeer.next({ id: person, name, system, at });
       break;
     case 'chatSection':
-      pendingChatScopeAt.next({ at, group });
+      pendingChatScopeAt.next(route);
       pendingChatScope.next(route.scope ?? 'branch');
       break;
     case 'talkScreen':
@@ -110,18 +110,11 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
   }
 }
 
-async function openTheChatHere({
-  target,
-  person,
-  name,
-  system,
-  scope,
-  group,
-  at,
-}: NoticeRoute): Promise<void> {
+async function openTheChatHere(route: NoticeRoute): Promise<void> {
+  const { target, person, name, system, scope, at } = route;
   const { chatTabOf } = await import('../inbox/chatTabOf.tsx');
   const visit = AccountVisit.current.value;
   const chat = visit && chatTabOf(visit);
-  if (target === 'chatSection') chat?.openWhenItIsHere(scope ?? 'branch', group, at);
+  if (target === 'chatSection') chat?.openWhenItIsHere(scope ?? 'branch', route);
   else if (system || person) await chat?.openPrivate(system ? 'system' : (person ?? 0), name, at);
 }

@@ -15,6 +15,8 @@ export interface FoundIn {
   readonly placeTitle: string;
   readonly peerUserId: number;
   readonly chatGroupId: number;
+  /** Empty where the server doesn't say. Two channels may have one title. */
+  readonly channelId: string;
   readonly peerWord: string;
 }
 
@@ -37,6 +39,7 @@ function readFoundIn(value: unknown): FoundIn {
     placeTitle: textForm(json.title),
     peerUserId: parseInteger(textForm(json.recipient_user_id)) ?? 0,
     chatGroupId: parseInteger(textForm(json.group_id)) ?? 0,
+    channelId: textForm(json.channel_id).trim(),
     peerWord: textForm(json.peer),
   };
 }

@@ -17,8 +17,13 @@ export const pendingChatPeer = new BehaviorSubject<ChatPeerRequest | null>(null)
 
 export const pendingChatScope = new BehaviorSubject<ChatScope | null>(null);
 
-/** Where inside the scope: the message and, of a group chat, the group. Set it before the scope. */
-export const pendingChatScopeAt = new BehaviorSubject<{
+export interface PlaceInAScope {
+  /** The message to open at; 0 for the newest. */
   readonly at: number;
   readonly group: number | null;
-} | null>(null);
+  /** Null for the one that they are on. */
+  readonly channel: string | null;
+}
+
+/** Where inside the scope. Set it before the scope. */
+export const pendingChatScopeAt = new BehaviorSubject<PlaceInAScope | null>(null);

@@ -1,8 +1,15 @@
 import { expect, it } from 'vitest';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
-import { NoticeRoute } from './NoticeRoute.ts';
+import type { ConversationId } from '../messages/ConversationId.ts';
+import { NoticeRoute, type NoticeTarget } from './NoticeRoute.ts';
 
-const { to, encode, decode } = NoticeRoute;
+const { encode, decode } = NoticeRoute;
+
+/** As they are stored, also by earlier versions. */
+const to = (target: NoticeTarget, details: Partial<NoticeRoute> = {}): NoticeRoute => ({
+  ...NoticeRoute.to('nowhere', details),
+  target,
+});
 
 it('comes back from its payload, which holds only what is set', () => {
   const full = to('chatSection', {
@@ -56,6 +63,17 @@ it.each([
     ...route,
     alert: '9',
   });
+});
+
+it.each<[ConversationId, NoticeRoute]>([
+  [{ scope: 'channel', channelId: '7' }, to('chatSection', { scope: 'channel', channel: '7', at: 5 })],
+  [{ scope: 'group', groupId: 3 }, to('chatSection', { scope: 'group', group: 3, at: 5 })],
+  [{ scope: 'team', name: 'Valley' }, to('chatSection', { scope: 'team', at: 5 })],
+  [{ scope: 'private', peer: 2 }, to('privateChat', { scope: 'private', person: 2, at: 5 })],
+  [{ scope: 'private', peer: 'system' }, to('privateChat', { scope: 'private', system: true, at: 5 })],
+])('leads into %j and nowhere else', (conversation, route) => {
+  expect(NoticeRoute.forConversation(conversation, { at: 5 })).toEqual(route);
+  expect(NoticeRoute.isAbout(route, conversation)).toBe(conversation.scope !== 'group');
 });
 
 it.each([

@@ -19,6 +19,7 @@ const targets = [
 ] as const;
 
 export type NoticeTarget = (typeof targets)[number];
+type ChatTarget = 'privateChat' | 'chatSection';
 
 /** Where a press on a notification, or on a toast's "Open", leads. It travels as the notification's payload. */
 export interface NoticeRoute {
@@ -59,8 +60,31 @@ const noDetails: Omit<NoticeRoute, 'target'> = {
   invite: null,
 };
 
-function to(target: NoticeTarget, details: Partial<typeof noDetails> = {}): NoticeRoute {
+type Details = Partial<typeof noDetails>;
+
+function to(target: Exclude<NoticeTarget, ChatTarget>, details: Details = {}): NoticeRoute {
   return { target, ...noDetails, ...details };
+}
+
+/** The only way into a chat: its scope alone doesn't say which channel or group. */
+function forConversation(conversation: ConversationId, details: Details = {}): NoticeRoute {
+  const { scope } = conversation;
+  const target: ChatTarget = scope === 'private' ? 'privateChat' : 'chatSection';
+  return { target, ...noDetails, ...details, scope, ...whichOne(conversation) };
+}
+
+function whichOne(conversation: ConversationId): Details {
+  switch (conversation.scope) {
+    case 'private':
+      return conversation.peer === 'system' ? { system: true } : { person: conversation.peer };
+    case 'channel':
+      return { channel: conversation.channelId.trim() || null };
+    case 'group':
+      return { group: conversation.groupId || null };
+    case 'team':
+    case 'branch':
+      return {};
+  }
 }
 
 const isAnId = (id: number | null): id is number => id !== null && id > 0;
@@ -70,6 +94,7 @@ export const NoticeRoute = {
   pending: new BehaviorSubject<NoticeRoute | null>(null),
 
   to,
+  forConversation,
 
   encode: (route: NoticeRoute): string => JSON.stringify(NoticeRoute.toJson(route)),
 
@@ -104,12 +129,6 @@ export const NoticeRoute = {
   leadsToAMessage: ({ scope, messageId }: AppAlert): boolean => scope !== null && isAnId(messageId),
 
   forAlert: (alert: AppAlert): NoticeRoute => ({ ...routeOf(alert), alert: alert.wakeId }),
-
-  forConversation(person: number | null, scope: ChatScope): NoticeRoute {
-    return scope === 'private' && isAnId(person)
-      ? to('privateChat', { person, scope })
-      : to('chatSection', { scope });
-  },
 
   forAccount: (route: NoticeRoute, accountId: string | null): NoticeRoute => ({
     ...route,
@@ -163,14 +182,12 @@ function routeOf(alert: AppAlert): NoticeRoute {
 }
 
 function toTheMessage(alert: AppAlert): NoticeRoute {
-  const { scope, actorUserId: person, title } = alert;
+  const { actorUserId, title, systemName } = alert;
+  const person = isAnId(actorUserId) ? actorUserId : null;
   const at = Math.max(alert.messageId, 0);
-  if (scope && scope !== 'private') {
-    const channel = scope === 'channel' ? alert.channelId : null;
-    const group = scope === 'group' ? alert.groupId : null;
-    return to('chatSection', { scope, by: isAnId(person) ? person : null, channel, group, at });
-  }
-  if (isAnId(person)) return to('privateChat', { person, name: title, scope: 'private', at });
-  if (!scope) return to('chatSection', { scope: 'branch' });
-  return to('privateChat', { system: true, name: alert.systemName ?? title, scope, at });
+  const scope = alert.scope ?? (person ? 'private' : null);
+  const conversation = AppAlert.conversationOf({ ...alert, scope });
+  if (!conversation) return forConversation({ scope: 'branch' });
+  if (conversation.scope !== 'private') return forConversation(conversation, { by: person, at });
+  return forConversation(conversation, { name: person ? title : (systemName ?? title), at });
 }

@@ -42,7 +42,6 @@ export const ChatNotice = {
     const systemName = fromSystem && !isOnlyAWordForASystem(message.systemName) ? message.systemName : null;
     const goesByItsSystem = systemName !== null && isOnlyAWordForASystem(message.senderName);
     const name = (goesByItsSystem ? systemName : message.senderName).trim() || 'Someone';
-    const peer = fromSystem ? { system: true, name: systemName ?? name } : { person: colleague, name };
     return {
       what: sentence(fromSystem && !systemName ? null : name, placeOf(message)),
       preview:
@@ -50,10 +49,7 @@ export const ChatNotice = {
           ? ''
           : beginningOf(inOneLine(text, kind).replace(/\s+/g, ' '), longestPreview),
       dedupeKey: `chat:${scope}:${colleague ?? channelName ?? ''}`,
-      route:
-        scope === 'private'
-          ? NoticeRoute.to('privateChat', { ...peer, at })
-          : NoticeRoute.to('chatSection', { scope, at }),
+      route: NoticeRoute.forConversation(conversation, { name: scope === 'private' ? name : '', at }),
     };
   },
 };

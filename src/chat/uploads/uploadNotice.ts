@@ -1,4 +1,3 @@
-import type { ConversationId } from '../../messages/ConversationId.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
@@ -22,15 +21,9 @@ export const uploadNotice = {
       howFar: PendingAttachment.progress(upload) ?? 0,
       ...(preparing !== null && { saying: `${percentOf(upload)}%` }),
       stopWith: stopAction + id,
-      goesTo: routeTo(conversation),
+      goesTo: NoticeRoute.forConversation(conversation),
     });
   },
 
   remove: (id: string): void => void SystemNotices.instance.sent(id),
 };
-
-function routeTo(conversation: ConversationId): NoticeRoute {
-  const peer = conversation.scope === 'private' && conversation.peer !== 'system' ? conversation.peer : null;
-  const group = conversation.scope === 'group' ? conversation.groupId : null;
-  return { ...NoticeRoute.forConversation(peer, conversation.scope), group };
-}

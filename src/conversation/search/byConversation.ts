@@ -11,7 +11,8 @@ export function byConversation(found: readonly FoundMessage[]): FoundTogether[] 
   const groups = new Map<string, FoundTogether>();
   for (const hit of found) {
     const { foundIn } = hit;
-    const key = [foundIn.hitScope, foundIn.chatGroupId, foundIn.peerUserId, foundIn.placeTitle].join(':');
+    const { hitScope, chatGroupId, peerUserId, channelId, placeTitle } = foundIn;
+    const key = [hitScope, chatGroupId, peerUserId, channelId, placeTitle].join(':');
     const group = groups.get(key) ?? { key, foundIn, hits: [] };
     group.hits.push(hit);
     groups.set(key, group);

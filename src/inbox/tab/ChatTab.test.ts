@@ -13,6 +13,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
+import { readFoundMessage } from '../../messages/FoundMessage.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
@@ -218,7 +219,7 @@ it('searches once the typing rests, drops an overtaken answer, and puts known pe
 it('waits a while for a group that is asked for, and gives every group its own count', async () => {
   const tab = await openTab();
   const ask = (id: number) => {
-    pendingChatScopeAt.next({ at: 40, group: id });
+    pendingChatScopeAt.next({ at: 40, group: id, channel: null });
     pendingChatScope.next('group');
   };
   tab.unread.counts.next({ group: 7, team: 1 });
@@ -250,6 +251,59 @@ it('waits a while for a group that is asked for, and gives every group its own c
     expect.stringContaining('Team chat is closed'),
   ]);
   expect(shown(tab)).toBe('group:2');
+});
+
+describe('of another channel', () => {
+  const found = (foundIn: object) =>
+    readFoundMessage({ id: 40, found_in: { scope: 'channel', ...foundIn } }) ?? expect.fail('No hit.');
+  const page = (tab: ChatTab) => {
+    const chat = places.at(-1)?.value ?? tab.chats.inPane.value;
+    return chat?.kind === 'card' ? [shown(tab), chat.card.title, chat.card.live] : null;
+  };
+  const askFor = (channel: string | null) => {
+    pendingChatScopeAt.next({ at: 40, group: null, channel });
+    pendingChatScope.next('channel');
+  };
+
+  beforeEach(async () => {
+    const channels = [
+      { channel_id: '11', name: 'Valley', permissions: {} },
+      { channel_id: '12', name: 'Harbour', permissions: {} },
+      { channel_id: '13', name: 'Harbour', permissions: {} },
+    ];
+    await prefs().setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  });
+
+  it('opens the messages that are asked for, also on none, and stays with them', async () => {
+    const tab = await openTab();
+    askFor('12');
+    expect(page(tab)).toEqual(['channel:12', 'Harbour', false]);
+    await prefs().setStringValue('room_name', '11');
+    await pass(2_000);
+    expect(page(tab)).toEqual(['channel:12', 'Harbour', false]);
+    for (const own of ['11', null]) {
+      askFor(own);
+      expect(page(tab)).toEqual(['channel:11', 'Channel chat', true]);
+      askFor('12');
+    }
+    // It was taken from them.
+    askFor('14');
+    await pass(6_000);
+    expect([shown(tab), warnings]).toEqual(['channel:12', ['That conversation is not open to you now.']]);
+  });
+
+  it.each([
+    [{ channel_id: 13, title: 'Harbour' }, ['channel:13', 'Harbour', false]],
+    [{ title: 'Harbour' }, ['channel:12', 'Harbour', false]],
+    [{ title: 'Renamed since' }, ['channel:11', 'Channel chat', false]],
+    [{ channel_id: 14, title: 'Harbour' }, null],
+  ])('opens the hit in %j where it was said', async (foundIn, where) => {
+    const tab = await openTab();
+    await prefs().setStringValue('room_name', '11');
+    await pass(2_000);
+    tab.openWhereItWasSaid(found(foundIn));
+    expect(page(tab)).toEqual(where);
+  });
 });
 
 describe.each([

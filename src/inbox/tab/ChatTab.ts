@@ -11,10 +11,15 @@ import type { PrivateConversation } from '../../chat/PrivateConversation.ts';
 import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { keepUnchanged } from '../../conversation/thread/keepUnchanged.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
-import { keyOf } from '../../messages/ConversationId.ts';
+import { keyIdOf, keyOf } from '../../messages/ConversationId.ts';
 import { type FoundMessage, isInSystemThread } from '../../messages/FoundMessage.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
-import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
+import {
+  type PlaceInAScope,
+  pendingChatPeer,
+  pendingChatScope,
+  pendingChatScopeAt,
+} from '../../navigation/pendingChatPeer.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -22,6 +27,7 @@ import { PrivateConversationList } from '../list/PrivateConversationList.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
 import { mayOpenPrivateChatOrSay } from '../mayOpenPrivateChatOrSay.ts';
 import { ChatTabSearch } from '../search/ChatTabSearch.ts';
+import { cardOfAChannel } from './cardOfAChannel.ts';
 import { cardOfAHit } from './cardOfAHit.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 import { groupChatCards } from './groupChatCards.ts';
@@ -85,10 +91,10 @@ export class ChatTab {
     taking.add(
       pendingChatScope.subscribe((scope) => {
         if (!scope) return;
-        const where = pendingChatScopeAt.value;
+        const place = pendingChatScopeAt.value ?? { at: 0, group: null, channel: null };
         pendingChatScope.next(null);
         pendingChatScopeAt.next(null);
-        this.openWhenItIsHere(scope, where?.group ?? null, where?.at ?? 0);
+        this.openWhenItIsHere(scope, place);
       }),
     );
     return taking;
@@ -122,7 +128,7 @@ export class ChatTab {
   }
 
   openWhereItWasSaid({ message, foundIn }: FoundMessage): void {
-    const { hitScope: scope, placeTitle: title, chatGroupId } = foundIn;
+    const { hitScope: scope, placeTitle: title, chatGroupId: group, channelId: channel } = foundIn;
     if (scope === 'private') {
       const peer = isInSystemThread(foundIn) ? 'system' : foundIn.peerUserId;
       if (peer === 'system' || peer > 0) void this.openPrivate(peer, title, message.id);
@@ -130,7 +136,7 @@ export class ChatTab {
     }
     const card = cardOfAHit(this.cards.value, foundIn);
     if (card) void this.chats.push({ kind: 'card', card, openAt: message.id });
-    else this.openWhenItIsHere(scope, chatGroupId, message.id);
+    else this.openWhenItIsHere(scope, { at: message.id, group, channel });
   }
 
   /** The pane must not go on showing what has been deleted. */
@@ -141,14 +147,16 @@ export class ChatTab {
     void this.unread.refresh();
   }
 
-  openWhenItIsHere(scope: ChatScope, groupId: number | null, openAt: number): void {
+  openWhenItIsHere(scope: ChatScope, { at, group, channel }: PlaceInAScope): void {
     const find = () => {
       this.takeCards();
-      return GroupChatCard.find(this.cards.value, scope, groupId);
+      const card = GroupChatCard.find(this.cards.value, scope, group);
+      const isIt = !channel || (card && keyIdOf(card.conversation) === channel);
+      return isIt ? card : cardOfAChannel(channel);
     };
     const finish = () => {
       const card = find();
-      if (card) this.openCard(card, openAt);
+      if (card) this.openCard(card, at);
       else AppNotifications.instance.warning(t('notice.placeGone'), { dedupeKey: 'notice-place-gone' });
     };
     this.awaitingCard.unsubscribe();

@@ -41,7 +41,7 @@ export async function openSOS(): Promise<void> {
   if (refusal && conversation.scope === 'branch') {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
-  const open = () => NoticeRoute.pending.next(NoticeRoute.forConversation(null, conversation.scope));
+  const open = () => NoticeRoute.pending.next(NoticeRoute.forConversation(conversation));
   // On a channel they stay where they can speak.
   await askForHelp(conversation, { whenSure: closeTheFailedSos, open: hasAChannel ? undefined : open });
 }
