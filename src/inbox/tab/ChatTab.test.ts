@@ -306,6 +306,26 @@ describe('of another channel', () => {
   });
 });
 
+it.each<[string, (tab: ChatTab) => unknown]>([
+  ['a colleague', (tab) => tab.openPrivate(2, 'Jonas')],
+  ['a card', (tab) => tab.openCard(tab.cards.value[0] ?? expect.fail('None.'))],
+  [
+    'a hit',
+    (tab) =>
+      tab.openWhereItWasSaid(readFoundMessage({ id: 40, found_in: { scope: 'team' } }) ?? expect.fail()),
+  ],
+])('opens no group that comes late over %s that they have chosen meanwhile', async (_what, choose) => {
+  isNarrow = true;
+  const tab = await openTab();
+  pendingChatScopeAt.next({ at: 0, group: 2, channel: null });
+  pendingChatScope.next('group');
+  void choose(tab);
+  const chosen = shown(tab);
+  tab.groupChats.groups.next([group(2)]);
+  await pass(6_000);
+  expect([shown(tab), warnings]).toEqual([chosen, []]);
+});
+
 describe.each([
   ['the pane', false],
   ['a page', true],

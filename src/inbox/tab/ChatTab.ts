@@ -47,6 +47,7 @@ export class ChatTab {
   readonly list: PrivateConversationList;
   readonly search: ChatTabSearch;
   readonly chats: OpenChats;
+  /** Ends with whatever else they open: what comes late must not open over that. */
   private awaitingCard = Subscription.EMPTY;
 
   constructor(visit: AccountVisit, room: RoomForChats) {
@@ -109,6 +110,7 @@ export class ChatTab {
 
   async openPrivate(peer: number | 'system', name: string, openAt = 0): Promise<void> {
     if (!mayOpenPrivateChatOrSay()) return;
+    this.awaitingCard.unsubscribe();
     const wasAPage = await this.chats.open({
       kind: 'private',
       peer,
@@ -123,6 +125,7 @@ export class ChatTab {
     if (GroupChatCard.isClosed(card)) {
       AppNotifications.instance.warning(t('chat.conversationClosed', { name: card.title }));
     } else {
+      this.awaitingCard.unsubscribe();
       void this.chats.open({ kind: 'card', card, openAt });
     }
   }
@@ -135,8 +138,10 @@ export class ChatTab {
       return;
     }
     const card = cardOfAHit(this.cards.value, foundIn);
-    if (card) void this.chats.push({ kind: 'card', card, openAt: message.id });
-    else this.openWhenItIsHere(scope, { at: message.id, group, channel });
+    if (card) {
+      this.awaitingCard.unsubscribe();
+      void this.chats.push({ kind: 'card', card, openAt: message.id });
+    } else this.openWhenItIsHere(scope, { at: message.id, group, channel });
   }
 
   /** The pane must not go on showing what has been deleted. */
