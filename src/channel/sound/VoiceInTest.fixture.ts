@@ -5,6 +5,7 @@ import { afterEach, beforeEach, vi } from 'vitest';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import { sessionInTest, silenceMedia } from '../session/SessionInTest.fixture.ts';
+import { FakePeerConnection } from './FakePeerConnection.fixture.ts';
 
 /** A microphone's track, or a voice's. Nothing sounds here. */
 class FakeTrack extends EventTarget {
@@ -82,6 +83,7 @@ export function microphoneInTest() {
     vi.spyOn(console, 'debug').mockReturnValue();
     vi.stubGlobal('Audio', FakeAudio);
     vi.stubGlobal('MediaStream', FakeStream);
+    vi.stubGlobal('RTCPeerConnection', FakePeerConnection);
     vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
     vi.spyOn(PlatformPermissions, 'status').mockImplementation(status);
     vi.spyOn(PlatformPermissions, 'request').mockImplementation(status);

@@ -24,14 +24,32 @@ export function readTransportOptions(value: unknown): TransportOptions | null {
   return isTransportOptions(value) ? value : null;
 }
 
-/** A server without an address is left out. */
+/** Without the addresses that this browser refuses: with one of them, nobody would get onto a channel. */
 export function readIceServers(value: unknown): RTCIceServer[] {
-  return readList(value).flatMap((entry) => {
+  const servers = readList(value).flatMap((entry) => {
     const { urls, username, credential } = readObject(entry) ?? {};
     const addresses = (Array.isArray(urls) ? urls : [urls]).flatMap((url) => readText(url)?.trim() || []);
-    if (addresses.length === 0) return [];
-    return [{ urls: addresses, username: readText(username) ?? '', credential: readText(credential) ?? '' }];
+    const account = { username: readText(username) ?? '', credential: readText(credential) ?? '' };
+    return addresses.length > 0 ? [{ urls: addresses, ...account }] : [];
   });
+  if (servers.length === 0) return [];
+  // It never connects, and is asked about all of them: a page can't have many.
+  const connection = new RTCPeerConnection();
+  const usable = servers.flatMap((server) => {
+    const urls = server.urls.filter((url) => takes(connection, { ...server, urls: [url] }));
+    return urls.length > 0 ? [{ ...server, urls }] : [];
+  });
+  connection.close();
+  return usable;
+}
+
+function takes(connection: RTCPeerConnection, server: RTCIceServer): boolean {
+  try {
+    connection.setConfiguration({ iceServers: [server] });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Visible characters, but none that parts one word from the next. Some programs name a voice `{…}` or `ada@phone:5004`. */
