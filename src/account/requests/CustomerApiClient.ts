@@ -52,7 +52,10 @@ export class CustomerApiClient {
     return { timeout: 35_000 + sending };
   }
 
-  /** After a change of network. The browser drops the old connections by itself; here only the client goes. */
+  /**
+   * After a change of network. Here only the client goes: the browser itself takes new connections for new requests.
+   * Those that are under way break off on a computer, and on a phone go on waiting over the old network.
+   */
   reset(): void {
     this.latest = null;
   }

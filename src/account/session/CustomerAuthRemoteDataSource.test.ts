@@ -1,6 +1,7 @@
 import axios, { type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
@@ -107,6 +108,20 @@ describe('an admission to voice', () => {
         },
       },
     ]);
+  });
+
+  it('is asked for at once over another network, while the one before still keeps the first request', async () => {
+    await signInAs('ada');
+    const network = vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
+    onTestFinished(() => network.mockRestore());
+    const asked = () => server.to('/rtc/admission').length;
+    server.instead = () => (asked() > 1 ? { data: granted } : new Promise(() => {}));
+    void device.remote.requestRtcAdmission('7');
+    await vi.waitFor(() => expect(asked()).toBe(1));
+    network.mockReturnValue('mobile');
+    const admission = device.remote.requestRtcAdmission('7');
+    await vi.waitFor(() => expect(asked()).toBe(2));
+    expect(await admission).toMatchObject({ decision: 'granted' });
   });
 
   it('is also granted to a device that has lost its id, and makes a new one', async () => {

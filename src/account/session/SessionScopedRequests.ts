@@ -2,6 +2,7 @@ import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { AskedEarly } from '../../network/AskedEarly.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { aboveZero, boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
@@ -60,9 +61,13 @@ export class SessionScopedRequests {
     this.hooks = hooks;
   }
 
-  /** Only an admission that was granted; a refusal is a failure. */
+  /**
+   * Only an admission that was granted; a refusal is a failure. On a phone, what was asked over a Wi-Fi without internet
+   * goes on waiting there after the phone has left it: over another network it is asked for anew.
+   */
   requestRtcAdmission(channelId: string, operation = 'push_to_talk'): Promise<RtcAdmissionResponseModel> {
-    const key = [CustomerAccountScope.activeScopeId(this.store), channelId.trim(), operation].join('|');
+    const scopeId = CustomerAccountScope.activeScopeId(this.store);
+    const key = [scopeId, channelId.trim(), operation, Connectivity.current()].join('|');
     return this.admissions.share(key, async () => {
       const requestedScope = { channel_id: channelId, operation, media_intent: operation };
       const asking = this.post('/rtc/admission', { requestedScope, timeout: admissionTakesAtMost });
