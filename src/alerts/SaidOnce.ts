@@ -6,6 +6,8 @@ import type { PlainKey } from '../storage/StoredKey.ts';
 
 const toldAloneKey = 'said_once_system_messages';
 const mostToldAlone = 300;
+/** Of an alert that names none. An unseen page of an earlier version goes by its mark alone. */
+const someChannel: ConversationId = { scope: 'channel', channelId: '' };
 
 /**
  * Which chat messages the account in force knows of: because they were read, or from a toast or a notification, be it of
@@ -26,7 +28,9 @@ export class SaidOnce {
   /** With all that came before it in its conversation, as for who reads. Counts at once, and never fails. */
   async upTo(conversation: ConversationId, messageId: number): Promise<void> {
     if (messageId <= this.knownUpTo(conversation)) return;
-    await this.store.setIntValue(this.keyFor(conversation), messageId);
+    const marking = this.store.setIntValue(this.keyFor(conversation), messageId);
+    if (conversation.scope === 'channel') await this.upTo(someChannel, messageId);
+    await marking;
   }
 
   /** The message that an alert tells of, and no other: alerts come in any order, and a call for help overtakes them. */
@@ -52,9 +56,8 @@ export class SaidOnce {
 
   private keyFor(conversation: ConversationId): PlainKey {
     const { scope } = conversation;
-    // Of the channels' messages, only those of the one that the person is on are told.
-    const id = scope === 'channel' ? '0' : keyIdOf(conversation);
-    return this.own(id === '0' ? `said_once_${scope}` : `said_once_${scope}_${id}`);
+    const id = keyIdOf(conversation);
+    return this.own(id === '' || id === '0' ? `said_once_${scope}` : `said_once_${scope}_${id}`);
   }
 
   private own(key: PlainKey): PlainKey {

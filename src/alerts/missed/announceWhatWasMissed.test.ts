@@ -134,3 +134,19 @@ it("keeps each account's marks apart, and what came before a message only where 
   await switchTo('amara');
   expect(known(5, 910)).toEqual([false, false]);
 });
+
+it("takes what was read on one channel for no other channel's", async () => {
+  const { store, announce, happens, posted } = await start();
+  const on = (channel: string, message_id: number) => ({
+    channel_id: channel,
+    data: { scope: 'channel', message_id },
+  });
+  const said = new SaidOnce(store);
+  await said.upTo({ scope: 'channel', channelId: '11' }, 50);
+  await said.upTo({ scope: 'channel', channelId: '12' }, 47);
+  happens('message', 'Read there', on('11', 49));
+  happens('message', 'Unread elsewhere', on('12', 48));
+  happens('message', 'Perhaps read', on('', 49));
+  await announce();
+  expect(posted).toEqual(['Unread elsewhere']);
+});
