@@ -50,12 +50,48 @@ it('has nothing without the chat tab, and takes the notices down once', async ()
   expect([unread.hasAny.value, clear.mock.calls.length, chat.asked.length]).toEqual([false, 1, 1]);
 });
 
-it('takes down the notices of what was read on another device, and of nothing newer', async () => {
-  const notice = (id: number, route: object) => ({
-    id,
-    channelId: 'corvane_messages',
-    payload: JSON.stringify({ acct: 'ada', ...route }),
+it("keeps the count of the channel that they are on while they read another's messages", async () => {
+  await chat.store.setStringValue('room_name', '11');
+  chat.answer = () => answerWith({ unread: { channel: 4 } });
+  await unread.refresh();
+  chat.answer = () => noNetwork;
+  unread.readAll({ scope: 'channel', channelId: '12' });
+  expect(unread.howMany('channel')).toBe(4);
+  unread.readAll({ scope: 'channel', channelId: '11' });
+  expect(unread.howMany('channel')).toBe(0);
+});
+
+const notice = (id: number, route: object) => ({
+  id,
+  channelId: 'corvane_messages',
+  payload: JSON.stringify({ acct: 'ada', ...route }),
+});
+
+it.each([
+  ['on a channel', '11', [2, 3]],
+  ['on none', '', [1, 2, 3]],
+])('leaves the notices of channels that were not counted, for somebody %s', async (_where, on, left) => {
+  await chat.store.setStringValue('room_name', on);
+  let shown = [
+    notice(1, { to: 'chatSection', scope: 'channel', channel: '11' }),
+    notice(2, { to: 'chatSection', scope: 'channel', channel: '12' }),
+    notice(3, { to: 'chatSection', scope: 'channel' }),
+    notice(4, { to: 'chatSection', scope: 'group', group: 2 }),
+    notice(5, { to: 'privateChat', person: 7, scope: 'private' }),
+  ];
+  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () => shown);
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => {
+    shown = shown.filter((one) => one.id !== id);
   });
+  onTestFinished(() => void vi.restoreAllMocks());
+  // Some servers count the groups only together.
+  chat.answer = () => answerWith({ unread: { channel: 0, private: 0, group: 0 } });
+  await unread.refresh();
+  await SystemNotices.instance.clearOwnSos();
+  expect([unread.hasAny.value, shown.map(({ id }) => id)]).toEqual([false, left]);
+});
+
+it('takes down the notices of what was read on another device, and of nothing newer', async () => {
   const [read, group, call] = [
     notice(1, { to: 'privateChat', person: 7, scope: 'private', at: 5 }),
     notice(2, { to: 'chatSection', scope: 'group', group: 2, at: 6 }),

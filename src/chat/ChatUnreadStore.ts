@@ -43,8 +43,11 @@ export class ChatUnreadStore {
 
   /** A channel's, a team's, a branch's or a group's conversation has been shown. */
   readAll(conversation: ConversationId): void {
-    if (conversation.scope === 'group') this.readGroup(conversation.groupId);
-    else this.lower(conversation.scope, this.howMany(conversation.scope));
+    const { scope } = conversation;
+    // Of the channels, only the one that they are on is counted.
+    const isCounted = scope !== 'channel' || conversation.channelId === joinedChannelId(prefs());
+    if (scope === 'group') this.readGroup(conversation.groupId);
+    else if (isCounted) this.lower(scope, this.howMany(scope));
     void this.refresh();
   }
 
@@ -56,6 +59,7 @@ export class ChatUnreadStore {
 
   private async fetch(): Promise<UnreadAnswer> {
     if (!AppPermissions.of(prefs()).chatTab) {
+      if (this.hasAny.value) void SystemNotices.instance.clear();
       this.apply({});
       this.applyToGroups(new Map());
       return 'notAsked';
@@ -94,7 +98,6 @@ export class ChatUnreadStore {
   private apply(counts: UnreadByScope): void {
     if (areAlike(new Map(Object.entries(counts)), new Map(Object.entries(this.counts.value)))) return;
     const hasAny = Object.values(counts).some((count) => count > 0);
-    if (!hasAny) void SystemNotices.instance.clear();
     this.counts.next(counts);
     if (hasAny !== this.hasAny.value) this.hasAny.next(hasAny);
   }

@@ -23,15 +23,16 @@ export function unreadCounts(visit: AccountVisit, channelId: string) {
   });
 }
 
-/** `channelId`: the channel that they were asked for. Where the server doesn't say, something waits. */
+/** `channelId`: the channel that they were asked for, if any. Where the server doesn't say, something waits. */
 export function nothingWaitsIn(
   conversation: ConversationId,
   { byScope, byGroup }: UnreadCounts,
   channelId: string,
 ): boolean {
   const { scope } = conversation;
-  if (scope === 'group') return byGroup !== null && !byGroup.get(conversation.groupId);
-  if (scope === 'channel' && conversation.channelId !== channelId) return false;
+  // Some servers count the groups only together.
+  if (scope === 'group' && byGroup) return !byGroup.get(conversation.groupId);
+  if (scope === 'channel' && (!channelId || conversation.channelId !== channelId)) return false;
   return byScope !== null && !byScope[scope];
 }
 
