@@ -3,6 +3,7 @@ import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixtu
 import { sendsVideo } from '../../../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
+import type { PracticeServer } from '../../../server/PracticeServer.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -215,6 +216,20 @@ it.each([
     expect(read()).toEqual(['Gate two', 'Bring ropes', 'Hurry']);
   },
 );
+
+it.each([
+  ['text', (server: PracticeServer) => void writes(server, 'jonas', { to: 'amara' }, 'On my way')],
+  ['call', (server: PracticeServer) => void colleagueCalls(server, 'jonas', 'amara')],
+])('reads aloud and tells what a colleague wrote right before an own %s to them', async (_what, follows) => {
+  const { server, look, read } = await start();
+  await look();
+  for (const words of ['In a meeting', 'Ring at five']) writes(server, 'amara', { to: 'jonas' }, words);
+  follows(server);
+  nobodyAnswers(server);
+  expect(await look()).toEqual(['Amara Okafor sent you a message. Ring at five']);
+  expect(await look()).toEqual([]);
+  expect(read()).toEqual(['In a meeting', 'Ring at five']);
+});
 
 it("names a colleague's card, and not its marker", async () => {
   const { server, look } = await start();

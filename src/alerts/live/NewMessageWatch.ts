@@ -134,10 +134,10 @@ export class NewMessageWatch {
     const isFirstLook = !this.hasSeenThePrivateOnes;
     this.hasSeenThePrivateOnes = true;
     for (const row of rows) {
-      const { lastMessageId: id, lastMessageFromMe, unread } = row;
+      const { lastMessageId: id, unread } = row;
       const conversation: ConversationId = { scope: 'private', peer: peerOf(row) };
       const key = keyOf(conversation);
-      const isUnread = unread > 0 && !lastMessageFromMe;
+      const isUnread = unread > 0;
       const isNews = isUnread && !isFirstLook;
       const last = this.newest.get(key) ?? { key, id: 0, told: 0 };
       this.newest.set(key, isNews ? last : { key, id, told: id });
