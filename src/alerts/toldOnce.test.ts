@@ -17,6 +17,7 @@ import { ChatThread } from '../conversation/thread/ChatThread.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
+import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
@@ -95,6 +96,7 @@ it.each<[Where, ConversationId]>([
   [{ to: 'jonas' }, { scope: 'private', peer: 1 }],
   ['team', { scope: 'team' }],
   [{ group: 1 }, { scope: 'group', groupId: 1 }],
+  [{ channel: '12' }, { scope: 'channel', channelId: '12' }],
 ])('tells once of a message in %j, where the person is', async (where, conversation) => {
   const { writes, look, lookAtIt, putAway, reads, cardsGo, told } = await start();
   // Its toast can't come any more, or has only just appeared.
@@ -124,6 +126,45 @@ it.each<[Where, ConversationId]>([
   expect(await told()).toEqual([]);
   putAway();
   expect(await told()).toEqual([]);
+});
+
+it('tells of other channels by one card at a look, and of what it passed over once the app is put away', async () => {
+  const { store, writes, look, putAway, cardsGo, shade } = await start();
+  const channels = [
+    { channel_id: '11', name: 'Harbour', permissions: {} },
+    { channel_id: '12', name: 'Valley', permissions: {} },
+  ];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  const cue = vi.spyOn(AudioPlayerHelper, 'playChannelMessage');
+  const next = async () => {
+    await look();
+    const cards = toasts.showing.value.map(({ title, message, duration }) => [title, message, duration]);
+    cardsGo();
+    return cards;
+  };
+  const from = (name: string) => expect.stringContaining(name);
+  // Nobody on a channel looks at any, and in a call they are on none.
+  await writes('amara', { channel: '11' }).alertComes();
+  expect(await next()).toEqual([['Harbour', from('Amara'), 4000]]);
+
+  await store.setStringValue('room_name', '11');
+  await look();
+  for (let count = 0; count < 3; count++) await writes('amara', { channel: '12' }).alertComes();
+  await writes('priya', { channel: '12' }).alertComes();
+  for (let count = 0; count < 3; count++) await writes('amara', { channel: '12' }).alertComes();
+  expect(await next()).toEqual([['Valley', from('Priya'), 4000]]);
+  expect(await next()).toEqual([['Valley', from('Amara'), 4000]]);
+  expect(await next()).toEqual([]);
+  expect(cue).toHaveBeenCalledTimes(3);
+
+  const { id, alertComes } = writes('priya', { channel: '12' });
+  await alertComes();
+  await look();
+  toasts.showing.value[0]?.action?.run();
+  expect(NoticeRoute.pending.value).toMatchObject({ target: 'chatSection', channel: '12', at: id });
+  cardsGo();
+  putAway();
+  await vi.waitFor(() => expect(shade.size).toBe(5));
 });
 
 it('tells of a message no second time when its alert comes after its toast', async () => {

@@ -25,6 +25,11 @@ export class LeftToAToast {
     this.visit = visit;
   }
 
+  /** In the order of their coming. */
+  get untold(): readonly AppAlert[] {
+    return this.alerts.filter((alert) => !this.isSettled(alert));
+  }
+
   /** No more of them than would have a notification each. */
   add(alert: AppAlert): void {
     const all = [...this.untold, alert];
@@ -77,9 +82,5 @@ export class LeftToAToast {
     if (this.alerts.length + alerts.length === 0) return;
     this.alerts = alerts;
     void new AnsweredOnce(prefs()).leaveToToasts(alerts);
-  }
-
-  private get untold(): readonly AppAlert[] {
-    return this.alerts.filter((alert) => !this.isSettled(alert));
   }
 }

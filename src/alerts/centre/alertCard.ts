@@ -4,6 +4,7 @@ import Forum from '~icons/material-symbols/forum-rounded';
 import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { storedChannel } from '../../channel/list/joinedChannelRights.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -18,6 +19,7 @@ import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticesBloc } from '../../notices/NoticesBloc.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
@@ -25,8 +27,8 @@ import { AppNotifications, type ToastOptions } from '../../ui/toasts/AppNotifica
 import { LeftToAToast } from './LeftToAToast.ts';
 
 const looks = {
-  // A group's: no other has a card. There is more to read than in other cards that can wait.
-  message: { icon: Forum, priority: 'low', duration: 6000 },
+  // A group's, or one of a channel that they are not on: no other has a card.
+  message: { icon: Forum, priority: 'low' },
   broadcast: { icon: Campaign, priority: 'urgent', type: 'warning' },
   update: { icon: SystemUpdate, priority: 'high' },
   channel: { icon: FrontHand, priority: 'high' },
@@ -48,7 +50,7 @@ export const callsOnScreen = (): string[] =>
 
 /** `since`: when it came, if it has waited for somebody to look. */
 export function showCardOf(alert: AppAlert, since?: Date): void {
-  const { kind, caller, body, wakeId, emergencyAlert, groupId, actorUserId } = alert;
+  const { kind, caller, body, wakeId, emergencyAlert, scope, groupId, channelId, actorUserId } = alert;
   const toasts = AppNotifications.instance;
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
   // The directory may have named them only since.
@@ -74,8 +76,11 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   } else if (kind !== 'call') {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
+    const channel = scope === 'channel' ? storedChannel(prefs(), channelId) : null;
     toasts.show(text, {
-      title: group?.name,
+      title: (group ?? channel)?.name,
+      // There is more to read than in other cards that can wait.
+      ...(scope === 'group' && { duration: 6000 }),
       ...looks[kind],
       whenLocked: notice(onlyThatItCame[kind]),
       dedupeKey,
@@ -115,12 +120,13 @@ export function isKnown(alert: AppAlert): boolean {
   return isBeingRead || (isSettled && !NoticesBloc.of(visit).isFolded(alert.noticeId));
 }
 
-export function playCueOf({ kind, emergencyAlert }: AppAlert): void {
+export function playCueOf({ kind, scope, emergencyAlert }: AppAlert): void {
   // It has a tone of its own.
   if (emergencyAlert) return;
   if (kind === 'emergency') void AudioPlayerHelper.playAlert();
-  // A group's: no other has a card. Groups follow the branch.
-  if (kind === 'message') void AudioPlayerHelper.playBranchMessage();
+  // Groups follow the branch.
+  if (kind === 'message')
+    void AudioPlayerHelper[scope === 'channel' ? 'playChannelMessage' : 'playBranchMessage']();
   if (kind === 'broadcast') void AudioPlayerHelper.playBroadcast();
   if (kind === 'channel') void AudioPlayerHelper.playHandRaised();
 }

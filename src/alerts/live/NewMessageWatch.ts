@@ -7,6 +7,7 @@ import { type PrivateConversation, peerOf } from '../../chat/PrivateConversation
 import { rightToRead } from '../../chat/rightToRead.ts';
 import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { addressKeyOf, type ConversationId, isSystemThread, keyOf } from '../../messages/ConversationId.ts';
@@ -16,6 +17,8 @@ import { messageKinds } from '../../messages/messageKinds.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { playCueOf, showCardOf } from '../centre/alertCard.ts';
+import { LeftToAToast } from '../centre/LeftToAToast.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { announceMessage } from './announceMessage.ts';
 import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
@@ -43,6 +46,8 @@ export class NewMessageWatch {
    */
   private readonly newest = new Map<string, { readonly key: string; readonly id: number; told: number }>();
   private hasSeenThePrivateOnes = false;
+  /** By the id of a channel that they were not on: up to which message they were told there. */
+  private readonly toldElsewhere = new Map<string, number>();
 
   constructor(visit: AccountVisit, store: SharedPrefsStorageService) {
     this.visit = visit;
@@ -65,6 +70,8 @@ export class NewMessageWatch {
     await this.lookInto(theirs.conversation('team'));
     await this.lookInto(theirs.conversation('branch'));
     await this.lookAtThePrivateOnes();
+    // The account may have changed meanwhile, and the next person would read it.
+    if (!this.visit.isOver) this.tellOfAnotherChannel();
   }
 
   /** Also right after joining it: what is written from then on is new. */
@@ -102,15 +109,39 @@ export class NewMessageWatch {
         isTold(contentOf(message).kind) &&
         !this.said.knows(conversation, message.id),
     );
-    // Whoever writes without end keeps nobody else's message from being told. What came after it has the next look.
-    const isAnothers = ({ senderId }: ChatMessage) => senderId === null || senderId !== this.toldOf;
-    const latest = untold.findLast(isAnothers) ?? untold.at(-1);
+    const latest = this.latestOf(untold, ({ senderId }) => senderId);
     if (!latest) now.told = id;
     // It is not marked as told: they may leave, or scroll up, before it is listed.
     if (!latest || isOnScreen(conversation)) return;
     this.toldOf = latest.senderId;
     now.told = latest.id;
     this.announce(conversation, latest);
+  }
+
+  /** Whoever writes without end keeps nobody else's message from being told. What came after it has the next look. */
+  private latestOf<T>(untold: readonly T[], whose: (one: T) => number | null): T | undefined {
+    return untold.findLast((one) => whose(one) === null || whose(one) !== this.toldOf) ?? untold.at(-1);
+  }
+
+  /**
+   * Only its alert tells of a message there. One card at a look leaves the name of their own channel in sight, and the
+   * channel that has waited longest comes first. It tells of the latest: what was written there before stays unread, and
+   * has its notification once the app is put away.
+   */
+  private tellOfAnotherChannel(): void {
+    const joined = joinedChannelId(this.store);
+    const isUntold = ({ kind, scope, channelId, messageId }: AppAlert) => {
+      if (kind !== 'message' || scope !== 'channel' || !channelId || channelId === joined) return false;
+      return messageId > (this.toldElsewhere.get(channelId) ?? 0) && !isOnScreen({ scope, channelId });
+    };
+    const untold = LeftToAToast.of(this.visit).untold.filter(isUntold);
+    const there = untold.filter(({ channelId }) => channelId === untold[0]?.channelId);
+    const latest = this.latestOf(there, ({ actorUserId }) => actorUserId || null);
+    if (!latest?.channelId) return;
+    this.toldOf = latest.actorUserId || null;
+    this.toldElsewhere.set(latest.channelId, latest.messageId);
+    playCueOf(latest);
+    showCardOf(latest);
   }
 
   private announce(conversation: ConversationId, message: ChatMessage): void {

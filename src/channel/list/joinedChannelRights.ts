@@ -20,11 +20,17 @@ export function joinedChannel(store: Store): CustomerChannelModel | undefined {
   );
   const channels = storedChannels(store);
   return (
-    channels.find(({ channelId }) => channelId === room) ??
-    channels.find(({ channelId }) => channelId === id) ??
+    storedChannel(store, room) ??
+    storedChannel(store, id) ??
     channels.find((channel) => channel.name === name || channel.name === room)
   );
 }
+
+/** Undefined where it isn't one of theirs. */
+export const storedChannel = (
+  store: Store,
+  id: string | null | undefined,
+): CustomerChannelModel | undefined => storedChannels(store).find(({ channelId }) => channelId === id);
 
 export function storedChannels(store: Store): readonly CustomerChannelModel[] {
   return lastChannelList(store)?.channels ?? [];
