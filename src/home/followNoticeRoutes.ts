@@ -37,9 +37,10 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
     if (!route || !visit || visit.isOver || isSwitching) return;
     NoticeRoute.pending.next(null);
     traceOnDevice('CorvaneNotice', `opening ${route.target}`);
+    // Also where it came for another account: that need not be whose message it was.
+    if (route.target === 'nowhere') return;
     if (route.acct && route.acct !== visit.accountId) void switchFor(route);
-    else if (route.target !== 'nowhere')
-      void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
+    else void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
   });
 }
 

@@ -187,7 +187,8 @@ function toTheMessage(alert: AppAlert): NoticeRoute {
   const at = Math.max(alert.messageId, 0);
   const scope = alert.scope ?? (person ? 'private' : null);
   const conversation = AppAlert.conversationOf({ ...alert, scope });
-  if (!conversation) return forConversation({ scope: 'branch' });
+  // One without a wake id may be another account's.
+  if (!conversation) return alert.wakeId ? forConversation({ scope: 'branch' }) : to('nowhere');
   if (conversation.scope !== 'private') return forConversation(conversation, { by: person, at });
   return forConversation(conversation, { name: person ? title : (systemName ?? title), at });
 }

@@ -215,7 +215,7 @@ it('withdraws what told of a message that was deleted, also as one to everybody'
 });
 
 it('leaves a missed call and what the app asks for when no message is unread any more', async () => {
-  await show({ title: 'Ana', messageId: 1 });
+  await show({ title: 'Ana', messageId: 1, wakeId: '7' });
   await show({ title: 'Till', scope: 'branch', messageId: 2 });
   await notices.sayACallWasMissed('Mei');
   await notices.askForANewProof();

@@ -98,7 +98,7 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   if (kind !== 'sos' || isOver || isAnswered()) return;
   const isOwn = isOfThisAccount(isHeld, prefs());
   if (isOwn && !(await client.answered.claim(wakeId, kind))) return;
-  if (!isOwn) return centre.raise(PhoneWakeMessage.asSosOfAnyAccount(push));
+  if (!isOwn) return centre.raise(PhoneWakeMessage.ofAnyAccount(push));
   const alert = PhoneWakeMessage.asPlainAlert(push);
   const caller = DirectoryNames.instance.nameOr('', alert.actorUserId);
   await centre.raise({ ...alert, ...callForHelp(caller, alert.body) });

@@ -234,13 +234,22 @@ it.each(['7', '400'])(
   },
 );
 
-it("leads from another account's SOS to no chat with whoever has the caller's number here", async () => {
-  await saveTwoAccounts();
-  await woken('11', 'sos', { scope: 'private', from_user_id: '7', message_id: '5' });
-  expect([...here.shade.values()].map(({ payload = '' }) => NoticeRoute.decode(payload)?.target)).toEqual([
-    'talkScreen',
-  ]);
-});
+it.each([
+  ['sos', { scope: 'private' }, { target: 'talkScreen', person: 7 }],
+  ['sos', { channel_id: '12' }, { target: 'talkScreen', person: 7 }],
+  ['message', { scope: 'private' }, { target: 'nowhere' }],
+  ['message', { scope: 'channel', channel_id: '12' }, { target: 'nowhere' }],
+  ['broadcast', { notice_id: '3' }, { target: 'notices' }],
+])(
+  "leads from another account's %s in %j to nobody and nothing with its numbers here",
+  async (kind, ids, to) => {
+    await saveTwoAccounts();
+    here.api.answer = () => noNetwork;
+    await woken('11', kind, { from_user_id: '7', message_id: '5', ...ids });
+    const routes = [...here.shade.values()].map(({ payload = '' }) => NoticeRoute.decode(payload));
+    expect(routes).toEqual([{ ...NoticeRoute.to('nowhere', { acct: 'ada' }), ...to }]);
+  },
+);
 
 it.each(['call', 'invite', 'message', 'sos'])(
   "lets no %s that another account's server pushed silence an SOS of the same number",

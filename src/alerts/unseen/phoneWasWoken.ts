@@ -125,8 +125,8 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   if (isMessage && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
-  const { asPlainAlert, asSosOfAnyAccount } = PhoneWakeMessage;
-  const alert = isOwn || !isSos ? asPlainAlert(push) : asSosOfAnyAccount(push);
+  const { asPlainAlert, ofAnyAccount } = PhoneWakeMessage;
+  const alert = isOwn ? asPlainAlert(push) : ofAnyAccount(push);
   if (await SystemNotices.instance.show(alert)) {
     return trace(`showed #${id} in our own words`);
   }

@@ -66,12 +66,12 @@ export const PhoneWakeMessage = {
   },
 
   /**
-   * For an SOS that may be another account's. On this one's server, its number is another event, and its conversation may
-   * be that with somebody else: it leads to none.
+   * For what may be another account's. On this one's server, its ids are those of somebody and something else: it leads to
+   * no conversation, channel or notice. By a caller's id, one SOS is told from the next.
    */
-  asSosOfAnyAccount: (push: PhoneWakeMessage): AppAlert => ({
-    ...PhoneWakeMessage.asPlainAlert(push),
-    wakeId: '',
-    scope: null,
-  }),
+  ofAnyAccount(push: PhoneWakeMessage): AppAlert {
+    const alert = PhoneWakeMessage.asPlainAlert(push);
+    const actorUserId = alert.kind === 'emergency' ? alert.actorUserId : null;
+    return { ...alert, wakeId: '', scope: null, channelId: null, noticeId: '', actorUserId };
+  },
 };
