@@ -2,6 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { emptyAllConversations, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { composer, desktop, doWith, message, openConversation, use } from './chatting.ts';
+import { putAFinger } from './hands.ts';
+import { middleOf } from './locating.ts';
 import { arriveAt, eventually, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -31,12 +33,9 @@ async function enter(page: Page, handle: string): Promise<void> {
 /** A finger stays on the message until choosing has begun. */
 async function holdDown(row: Locator): Promise<void> {
   const page = row.page();
-  const devTools = await page.context().newCDPSession(page);
-  const { x, y, width, height } = (await row.boundingBox()) ?? expect.fail('The message is not shown.');
-  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  const finger = await putAFinger(page, await middleOf(row));
   await page.getByTestId('choosing-stop').waitFor();
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await finger.lift();
 }
 
 const hasTheFocus = (control: Locator) => control.and(control.page().locator(':focus')).waitFor();

@@ -5,6 +5,7 @@ import type { Message } from '../server/chat/records.ts';
 import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { composer, doWith, openConversation } from './chatting.ts';
+import { putAFinger } from './hands.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { phone, practice } from './support.ts';
 
@@ -61,11 +62,9 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   expect(await topOf(read)).toBe(place);
 
   // A long press brings bars above and below, and the message stays under the finger.
-  const devTools = await page.context().newCDPSession(page);
-  const touchPoints = [{ x: phone.width / 2, y: place + 10 }];
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  const finger = await putAFinger(page, [phone.width / 2, place + 10]);
   await read.getByRole('img', { name: 'Selected', exact: true }).waitFor();
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await finger.lift();
   await eventually(() => topOf(read)).toBe(place);
   await read.tap();
   await composer.waitFor();

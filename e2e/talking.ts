@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import type { PracticeServer } from '../server/PracticeServer.ts';
+import { type Place, restAFinger } from './hands.ts';
 import { middleOf } from './locating.ts';
 import { arriveAt, press, signIn } from './steps.ts';
 
@@ -20,16 +21,8 @@ export const sosIsOn = (page: Page) =>
   page.getByRole('heading', { name: /^(Speak Now|Nobody else is here)$/ }).waitFor({ timeout: 40_000 });
 
 /** A finger on the talk button, or on a place where that is known to be. Gives what lifts it. */
-export async function hold(page: Page, place?: [number, number]): Promise<() => Promise<unknown>> {
-  const devTools = await page.context().newCDPSession(page);
-  const [x, y] = place ?? (await middleOf(talkButton(page)));
-  const touchPoints = [{ x, y }];
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  return async () => {
-    await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-    await devTools.detach();
-  };
-}
+export const hold = async (page: Page, place?: Place) =>
+  restAFinger(page, place ?? (await middleOf(talkButton(page))));
 
 /** No button leads to this page, and loading its address would end the connection. */
 export async function openParticipants(page: Page): Promise<void> {
