@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect } from 'react';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { picksAWord } from '../../ui/picksAWord.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './ComposerField.module.css';
 import type { Writing } from './Writing.ts';
@@ -29,8 +30,7 @@ export function ComposerField({ writing, mayWrite, onPictures }: ComposerFieldPr
   }
 
   function keyDown(event: KeyboardEvent) {
-    // The Enter that picks a word of an input method is not meant for us.
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Enter' || event.shiftKey || picksAWord(event)) return;
     event.preventDefault();
     if (isOpen) void writing.send();
     else writing.sayTheyCannotWrite();

@@ -28,7 +28,10 @@ it.each([
   const field = screen.getByRole<HTMLTextAreaElement>('textbox');
   const write = (value: string) => fireEvent.change(field, { target: { value } });
   write('On our way');
-  fireEvent.keyDown(field, { key: 'Enter' });
+  // The first picks a word of an input method. The second is a phone's "Send", which comes while the last word is composed.
+  fireEvent.keyDown(field, { key: 'Enter', keyCode: 229 });
+  expect(field.value).toBe('On our way');
+  fireEvent.keyDown(field, { key: 'Enter', keyCode: 13, isComposing: true });
   expect(field.value).toBe('');
   write(since);
   await act(async () => answer.next(isSent));

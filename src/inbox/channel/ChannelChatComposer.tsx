@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { picksAWord } from '../../ui/picksAWord.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChannelChat } from './ChannelChat.ts';
 import styles from './ChannelChatComposer.module.css';
@@ -23,7 +24,7 @@ export function ChannelChatComposer({ chat }: { chat: ChannelChat }) {
   }
 
   function keyDown(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Enter' || event.shiftKey || picksAWord(event)) return;
     event.preventDefault();
     send();
   }
