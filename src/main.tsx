@@ -9,10 +9,12 @@ import { inAndroidHost } from './host/inAndroidHost.ts';
 import { LivingWindow } from './host/LivingWindow.ts';
 import { LogRedaction } from './host/LogRedaction.ts';
 import { BuildErrorBoundary } from './ui/elements/BuildErrorBoundary.tsx';
+import { slowTaps } from './ui/slowTaps.ts';
 import { VoiceTrace } from './voice/VoiceTrace.ts';
 
 LogRedaction.installOnDebugPrint();
 enterGuardedZone(window);
+slowTaps(window);
 VoiceTrace.event('app.started', { platform: inAndroidHost ? 'device' : 'browser' });
 
 const startup = new Startup(startupHooks);

@@ -1,0 +1,178 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { OutsideLink } from './elements/OutsideLink.tsx';
+import { useRowPresses } from './elements/useRowPresses.ts';
+import { slowTaps } from './slowTaps.ts';
+
+slowTaps(window);
+
+/** What was pressed, in its order. */
+const pressed: string[] = [];
+const presses = (name: string) => ({ type: 'button', onClick: () => pressed.push(name) }) as const;
+
+/** Each control says where it begins, and is 100 pixels wide and high. */
+beforeEach(() => {
+  pressed.length = 0;
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return new DOMRect(Number(this.getAttribute('data-left')), 0, 100, 100);
+  });
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+let fingers = 1;
+
+/** A finger as Chromium tells of it. It comes down on `on`, 50 pixels from the left, and may go up elsewhere. */
+function putAFinger(on: Element, pointerType = 'touch') {
+  const finger = {
+    pointerId: ++fingers,
+    pointerType,
+    clientX: 50,
+    clientY: 50,
+    detail: 1,
+  };
+  fireEvent.pointerDown(on, finger);
+  return {
+    rests: () =>
+      fireEvent(on, new PointerEvent('contextmenu', { ...finger, bubbles: true, cancelable: true })),
+    slidesBy(by: number) {
+      finger.clientX += by;
+      fireEvent.pointerMove(on, finger);
+    },
+    lift: () => fireEvent.pointerUp(on.isConnected ? on : document.body, finger),
+    /** The browser's own, on whatever lies there by now. */
+    clicks: (there: Element = on) =>
+      fireEvent(there, new PointerEvent('click', { ...finger, bubbles: true, cancelable: true })),
+  };
+}
+
+const button = (name: string) => screen.getByRole('button', { name });
+
+it('presses as a mouse does what a finger has rested on', () => {
+  const heard: unknown[] = [];
+  const hear = ({ type, detail, buttons }: React.MouseEvent) => heard.push([type, detail, buttons]);
+  const letGo = () => heard.push('let go');
+  render(<button type="button" onPointerUp={letGo} onMouseDown={hear} onMouseUp={hear} onClick={hear} />);
+  const finger = putAFinger(screen.getByRole('button'));
+  finger.rests();
+  expect(heard).toEqual([]);
+  finger.lift();
+  finger.clicks();
+  expect(heard).toEqual(['let go', ['mousedown', 1, 0], ['mouseup', 1, 0], ['click', 1, 0]]);
+});
+
+it.each([
+  ['Next', 'rests', 15, ['Next']],
+  ['Next', 'rests', 25, []],
+  ['Next', 'comes second', 0, []],
+  ['Closed', 'rests', 0, []],
+  ['Next', 'rests, and another comes', 0, []],
+  ['SOS', 'rests', 45, ['SOS']],
+  ['SOS', 'is quick', 45, ['SOS']],
+  ['SOS', 'is quick', 70, []],
+  ['SOS', 'comes second', 0, ['SOS']],
+  ['SOS', 'rests, and another comes', 0, ['SOS']],
+])('with a finger on “%s” that %s and slides by %d pixels, presses %j', (name, how, by, expected) => {
+  render(
+    <>
+      <button {...presses('Next')}>Next</button>
+      <button {...presses('SOS')} data-sure-press>
+        SOS
+      </button>
+      {/* biome-ignore lint/a11y: as a row around its buttons */}
+      <div onClick={() => pressed.push('the row')}>
+        <button type="button" disabled>
+          Closed
+        </button>
+      </div>
+    </>,
+  );
+  if (how === 'comes second') putAFinger(document.body);
+  const finger = putAFinger(button(name));
+  if (how.startsWith('rests')) finger.rests();
+  if (how.endsWith('another comes')) putAFinger(document.body);
+  finger.slidesBy(by);
+  finger.lift();
+  expect(pressed).toEqual(expected);
+});
+
+it('drops the click that the browser still sends for “SOS”, wherever it lands', () => {
+  render(
+    <>
+      <button {...presses('SOS')} data-sure-press>
+        SOS
+      </button>
+      <button {...presses('Cancel')} data-left={500}>
+        Cancel
+      </button>
+    </>,
+  );
+  const finger = putAFinger(button('SOS'));
+  finger.lift();
+  finger.clicks(button('Cancel'));
+  putAFinger(button('Cancel')).clicks();
+  expect(pressed).toEqual(['SOS', 'Cancel']);
+});
+
+it.each([
+  ['Settings', 'Sounds', 'has come up there', [], 0],
+  ['Settings', 'Sounds', 'lies beside it', ['Sounds'], 60],
+  ['Settings', 'Settings', 'is drawn anew', ['Settings'], 0],
+  ['SOS', 'SOS', 'is drawn anew', ['SOS'], 0],
+])('after a finger came down on “%s” and “%s” %s, presses %j', (before, after, _how, expected, left) => {
+  const draw = (name: string, key: string, at = 0) => (
+    <button key={key} {...presses(name)} data-sure-press={name === 'SOS' || undefined} data-left={at}>
+      {name}
+    </button>
+  );
+  const { rerender } = render(draw(before, 'first'));
+  const finger = putAFinger(button(before));
+  rerender(draw(after, 'second', left));
+  Object.assign(document, { elementFromPoint: () => button(after) });
+  finger.lift();
+  finger.clicks(button(after));
+  expect(pressed).toEqual(expected);
+});
+
+it('leaves the right button of a mouse alone', () => {
+  render(<button {...presses('Next')} />);
+  const mouse = putAFinger(screen.getByRole('button'), 'mouse');
+  mouse.rests();
+  mouse.lift();
+  expect(pressed).toEqual([]);
+});
+
+function Message({ name, hold }: { name: string; hold?: () => void }) {
+  const row = useRowPresses({ tap: () => pressed.push(`${name} tapped`), hold });
+  return (
+    <article aria-label={name} {...row}>
+      <OutsideLink href="https://example.org">{`link in ${name}`}</OutsideLink>
+    </article>
+  );
+}
+
+it('leaves a message to what holding it means, and a link to the browser', () => {
+  vi.useFakeTimers();
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  render(
+    <>
+      <Message name="held" hold={() => pressed.push('held')} />
+      <Message name="tapped" />
+    </>,
+  );
+  for (const on of [
+    screen.getByRole('article', { name: 'held' }),
+    screen.getByRole('article', { name: 'tapped' }),
+    screen.getByText('link in tapped'),
+  ]) {
+    const finger = putAFinger(on);
+    finger.rests();
+    vi.advanceTimersByTime(800);
+    finger.lift();
+  }
+  expect(pressed).toEqual(['held', 'tapped tapped']);
+  expect(open).not.toHaveBeenCalled();
+});

@@ -1,0 +1,100 @@
+/** An article is a message, which a tap picks while one chooses. */
+const controls =
+  'a, button, label, summary, article, [role="button"], [role="switch"], [role^="menuitem"], [role="option"]';
+/** In pixels. A finger that goes further drags something, and the control moves along. */
+const slack = 20;
+/** A click comes a little after its finger has gone up, and nobody has more of them. */
+const allFingers = 10;
+
+interface Finger {
+  /** What it came down on, and the control around that. */
+  readonly target: Element;
+  readonly control: Element | null;
+  readonly x: number;
+  readonly y: number;
+  /** The browser took it for a long press, and sends no click. */
+  isSlow: boolean;
+  hasDragged: boolean;
+  hasPressed: boolean;
+}
+
+/**
+ * A finger presses the control on which it comes down and goes up, however long that takes, as a mouse does. What means
+ * something else when held ignores the click that follows, as it does with a mouse. `data-sure-press` is for calls for
+ * help: there a finger may tremble, or come beside another one.
+ */
+export function slowTaps(page: Window): void {
+  const fingers = new Map<number, Finger>();
+
+  function comesDown({ pointerId, pointerType, target, clientX: x, clientY: y }: PointerEvent) {
+    if (pointerType !== 'touch' || !(target instanceof Element)) return;
+    // As anywhere, two at once press nothing: the ball of a thumb would open another tab, and end the talk.
+    for (const other of fingers.values()) other.isSlow = false;
+    const control = target.closest(controls);
+    fingers.set(pointerId, { target, control, x, y, isSlow: false, hasDragged: false, hasPressed: false });
+    const [first] = fingers.keys();
+    if (first !== undefined && fingers.size > allFingers) fingers.delete(first);
+  }
+
+  function moves({ pointerId, clientX, clientY }: PointerEvent) {
+    const finger = fingers.get(pointerId);
+    if (finger && Math.hypot(clientX - finger.x, clientY - finger.y) > slack) finger.hasDragged = true;
+  }
+
+  function staysLong({ pointerId }: PointerEvent) {
+    const finger = fingers.get(pointerId);
+    if (finger) finger.isSlow = true;
+  }
+
+  function goesUp({ pointerId, clientX, clientY }: PointerEvent) {
+    const finger = fingers.get(pointerId);
+    const control = finger && asItIsNow(finger);
+    if (!control || control.matches('a, :disabled')) return;
+    const isSure = control.matches('[data-sure-press]');
+    const isStillOnIt = !finger.hasDragged || (isSure && isWithin(control, clientX, clientY));
+    if (!isStillOnIt || !(isSure || finger.isSlow)) return;
+    finger.hasPressed = true;
+    press(finger.target.isConnected ? finger.target : control, finger);
+  }
+
+  /** The browser looks for what it clicks only when the finger goes up. */
+  function clicks(event: PointerEvent) {
+    const finger = fingers.get(event.pointerId);
+    if (!finger || (!finger.hasPressed && !hasComeUp(event.target, finger))) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+
+  page.addEventListener('pointerdown', comesDown, true);
+  page.addEventListener('pointermove', moves, true);
+  page.addEventListener('contextmenu', staysLong, true);
+  // Whatever is held ends its own timer first.
+  page.addEventListener('pointerup', goesUp);
+  page.addEventListener('click', clicks, true);
+}
+
+/** The control on which it came down, which may have been drawn anew since. */
+function asItIsNow({ control, x, y }: Finger): Element | null {
+  if (!control || control.isConnected) return control;
+  const there = document.elementFromPoint(x, y)?.closest(controls);
+  return there && nameOf(there) === nameOf(control) ? there : null;
+}
+
+const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent;
+
+/** Beside a small control, the browser takes the nearest: so only what lies where the finger came down can have come up. */
+function hasComeUp(clicked: EventTarget | null, finger: Finger): boolean {
+  const control = clicked instanceof Element ? clicked.closest(controls) : null;
+  return control !== null && !control.contains(asItIsNow(finger)) && isWithin(control, finger.x, finger.y);
+}
+
+function isWithin(control: Element, x: number, y: number): boolean {
+  const { left, right, top, bottom } = control.getBoundingClientRect();
+  return x >= left && x <= right && y >= top && y <= bottom;
+}
+
+/** Menus open by the first of the three. Any other `detail` or `buttons` would be a screen reader's. */
+function press(target: Element, { x: clientX, y: clientY }: Finger): void {
+  const how = { bubbles: true, cancelable: true, composed: true, detail: 1, clientX, clientY };
+  for (const type of ['mousedown', 'mouseup', 'click']) target.dispatchEvent(new MouseEvent(type, how));
+}
