@@ -15,6 +15,8 @@ export interface CircleIconButtonProps {
   attention?: boolean;
   /** For one that stands by itself. */
   large?: boolean;
+  /** For a call for help. */
+  'data-sure-press'?: boolean;
   'data-testid'?: string;
 }
 
@@ -28,6 +30,7 @@ export function CircleIconButton({
   iconColor = PttControlStyle.label,
   attention,
   large = false,
+  'data-sure-press': isSure,
   'data-testid': testId,
 }: CircleIconButtonProps) {
   const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
@@ -38,6 +41,7 @@ export function CircleIconButton({
       style={colours as CSSProperties}
       data-attention={attention || undefined}
       data-large={large || undefined}
+      data-sure-press={isSure || undefined}
       data-testid={testId}
       aria-label={label}
       aria-pressed={attention}

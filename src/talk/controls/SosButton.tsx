@@ -19,6 +19,7 @@ export function SosButton({ isByItself = false }: { isByItself?: boolean }) {
       label={t('ptt.sos')}
       icon={<SosIcon />}
       {...(isByItself ? byItself : amongOthers)}
+      data-sure-press
       onTap={press}
     />
   );
