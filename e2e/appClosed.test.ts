@@ -22,6 +22,11 @@ async function closeTheApp(page: Page): Promise<void> {
   await page.goto('about:blank');
 }
 
+async function openItAgain(page: Page): Promise<void> {
+  await turn(page, 'visible');
+  await page.goto(here.server.origin);
+}
+
 it('rings by the watch with a session that has run out, takes Decline and Answer, and stops at sign-out', async () => {
   const { server } = here;
   const soon = new Date(Date.now() + 3_600_000).toISOString();
@@ -52,7 +57,7 @@ it('rings by the watch with a session that has run out, takes Decline and Answer
   colleagueCalls(server, 'mei', 'jonas');
   await rings();
   await host.notifications.press('Mei Chen', 'Answer');
-  await page.goto(server.origin);
+  await openItAgain(page);
   await page
     .getByTestId('call-status')
     .getByText(/^\d\d:0[2-9]/)
@@ -77,7 +82,7 @@ it('goes by "Answer" on the lock screen, though the phone took it for a press th
   await eventually(() => host.notifications.shown.map(({ title }) => title)).toEqual(['Mei Chen']);
   await host.notifications.takeTheFullScreen('Mei Chen');
   await host.keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
-  await page.goto(server.origin);
+  await openItAgain(page);
   await status(page, clock);
   colleagueHangsUp(server, 'mei');
   await isIn(page, 'Jonas Lindqvist');
@@ -151,7 +156,7 @@ it('reads an alarm behind a hundred messages aloud once where notifications are 
   // An emergency alert is said twice, and the watch looks every five seconds.
   await eventually(said).toBe(2);
   await page.waitForTimeout(7_000);
-  await page.goto(server.origin);
+  await openItAgain(page);
   await page.getByRole('status', { name: 'Leave the hall' }).waitFor();
   expect(said()).toBe(2);
 });

@@ -142,6 +142,7 @@ it('opens on the call that rings, and takes a decline from the notification', as
   await eventually(() => [isRung(server, 'jonas'), host.ringer.tone]).toEqual([false, null]);
 
   await ringWhileAway();
+  await turn(page, 'visible');
   await page.goto(server.origin);
   await status(page, 'Incoming call');
   expect(page.url()).toBe(`${server.origin}/ptt/ringing`);

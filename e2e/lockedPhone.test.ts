@@ -81,12 +81,12 @@ it('is over the lock screen from the countdown of an SOS on, and never gone in b
   await comeOnTheChannel(page, here.server, 'amara');
   await eventually(() => talkService.isRunning).toBe(true);
   await keyguard.lock();
-  expect(await host.isInFront()).toBe(false);
+  expect(host.inFront.isInFront).toBe(false);
   const refusals = () => host.told('corvane/over_keyguard', 'refuse').length;
   const before = refusals();
   await talkService.press('sosHotkey');
   await sosIsOn(page);
-  await eventually(() => host.isInFront()).toBe(true);
+  await eventually(() => host.inFront.isInFront).toBe(true);
   expect(refusals()).toBe(before);
   // While somebody calls for help, the next test's phone would read nothing else aloud.
   await press(page, 'End SOS');

@@ -7,6 +7,7 @@ import { bareChromiumPath, headlessChromium } from '../tools/chromium.ts';
 import { hostsUserAgent, PracticeHost } from './host/PracticeHost.ts';
 import { readableSecrets } from './readableSecrets.ts';
 import { storedBy } from './storedBy.ts';
+import { phones } from './visibility.ts';
 
 export const phone = { width: 390, height: 844 };
 
@@ -122,6 +123,7 @@ export function practice(options: PracticeServerOptions = {}) {
       });
       const host = new PracticeHost();
       hosts.push(host);
+      phones.set(page, host);
       await host.attach(page);
       return { page, host };
     },

@@ -1,5 +1,6 @@
 import '@fontsource-variable/roboto';
 import './ui/theme/theme.css';
+import './host/channels/inFront.ts';
 import { createRoot } from 'react-dom/client';
 import { AppStartup } from './app/AppStartup.tsx';
 import { enterGuardedZone, handleCaught } from './app/guardedZone.ts';

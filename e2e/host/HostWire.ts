@@ -15,7 +15,6 @@ export interface Call {
 declare global {
   interface Window {
     toTheHost(load: string, text: string | null): Promise<void>;
-    isLookedAt(is: boolean): Promise<void>;
     fromTheHost?(load: string, text: string): boolean;
     handOverAnotherPort?(): void;
   }
@@ -32,7 +31,8 @@ export class HostWire {
   lastAttended = Number.POSITIVE_INFINITY;
 
   private readonly answers: Map<string, Map<string, Answer>>;
-  private readonly eventChannels: Set<string>;
+  /** What whoever begins to listen is told at once, if anything. */
+  private readonly eventChannels: Map<string, (() => unknown) | undefined>;
   private readonly listened = new Set<string>();
   private readonly waiting = new Map<number, (answer: Values) => void>();
   private readonly undoings: (() => void)[] = [];
@@ -47,7 +47,7 @@ export class HostWire {
     this.calls = phone?.calls ?? [];
     this.faults = phone?.faults ?? [];
     this.answers = new Map(phone?.answers);
-    this.eventChannels = new Set(phone?.eventChannels);
+    this.eventChannels = new Map(phone?.eventChannels);
   }
 
   get page(): Page {
@@ -62,9 +62,6 @@ export class HostWire {
       if (text === null) this.pageChanged(load);
       else if (load === this.load) this.take(text);
     });
-    await page.exposeFunction('isLookedAt', (is: boolean) => {
-      this.lastAttended = is ? Number.POSITIVE_INFINITY : Date.now();
-    });
     page.on('close', () => this.pageChanged(''));
     page.on('popup', () => this.faults.push('The app opened a window, which a web view does not do.'));
     await page.addInitScript(handOverThePort);
@@ -74,11 +71,6 @@ export class HostWire {
   handOverAnotherPort(): Promise<void> {
     this.listened.clear();
     return this.page.evaluate(() => window.handOverAnotherPort?.());
-  }
-
-  /** Whether somebody looks at the app. */
-  isInFront(): Promise<boolean> {
-    return this.page.evaluate(() => document.visibilityState === 'visible').catch(() => false);
   }
 
   // For tests.
@@ -122,9 +114,9 @@ export class HostWire {
     this.undoings.push(undo);
   }
 
-  /** Gives what sends one event. One that the app doesn't listen for is lost. */
-  events(channel: string): (event: unknown) => Promise<void> {
-    this.eventChannels.add(channel);
+  /** Gives what sends one event. One that the app doesn't listen for is lost, and `first` tells it how things stand. */
+  events(channel: string, first?: () => unknown): (event: unknown) => Promise<void> {
+    this.eventChannels.set(channel, first);
     return async (event) => {
       if (this.listened.has(channel)) await this.send({ channel, event });
     };
@@ -161,10 +153,16 @@ export class HostWire {
     if (id !== null && channel !== null && method !== null) {
       void this.respond(id, { channel, method, values: readObject(message.arguments) ?? {} });
     } else if (channel !== null && this.knows(channel) && typeof message.listen === 'boolean') {
-      if (message.listen) this.listened.add(channel);
-      else this.listened.delete(channel);
+      this.listens(channel, message.listen);
     } else if (id !== null && channel === null) this.waiting.get(id)?.(message);
     else this.faults.push(`The host doesn't know ${text}.`);
+  }
+
+  private listens(channel: string, listens: boolean): void {
+    if (!listens) return void this.listened.delete(channel);
+    this.listened.add(channel);
+    const first = this.eventChannels.get(channel);
+    if (first) void this.send({ channel, event: first() });
   }
 
   private async respond(id: number, call: Call): Promise<void> {
@@ -199,9 +197,6 @@ function handOverThePort(): void {
   if (window !== window.top) return;
   const load = String(Math.random());
   void window.toTheHost(load, null);
-  const tellWhetherTheyLook = () => void window.isLookedAt(document.visibilityState === 'visible');
-  document.addEventListener('visibilitychange', tellWhetherTheyLook);
-  tellWhetherTheyLook();
   // Anywhere else the app is gone, and nobody would answer.
   if (location.protocol !== 'https:') return;
   let { port1: hosts, port2: apps } = new MessageChannel();

@@ -6,6 +6,7 @@ import { device } from './device.ts';
 import { files } from './files.ts';
 import { HostWire } from './HostWire.ts';
 import { headset } from './headset.ts';
+import { inFront } from './inFront.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
 import { links } from './links.ts';
@@ -44,7 +45,8 @@ export class PracticeHost extends HostWire {
   readonly compass = compass(this);
   readonly device = device(this);
   readonly files = files(this);
-  readonly keyguard = keyguard(this);
+  readonly inFront = inFront(this);
+  readonly keyguard = keyguard(this, this.inFront.turn);
   readonly links = links(this);
   readonly liveDebug = liveDebug(this, phoneFacts(this));
   readonly permissions = permissions(this);
@@ -67,7 +69,7 @@ export class PracticeHost extends HostWire {
   readonly speech = speech(this);
   readonly voiceService = voiceService(this);
   readonly talkService = talkService(this, this.liveDebug, () => this.mayBeginAService());
-  readonly keys = keys(this, this.talkService);
+  readonly keys = keys(this, this.talkService, () => this.inFront.isInFront);
   readonly headset = headset(this.talkService.hear);
 
   /** In a pocket, a phone lets no service begin that would keep the app awake, unless one does already. */

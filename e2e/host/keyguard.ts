@@ -1,12 +1,11 @@
 import type { PanelPress } from '../../src/host/channels/firstFrameOverKeyguardChannel.ts';
 import { readObject } from '../../src/host/readers.ts';
-import { turn } from '../visibility.ts';
 import type { HostWire } from './HostWire.ts';
 
 const panelChannel = 'corvane/first_frame_over_keyguard';
 
 /** The lock screen, and the host's own panel that covers the app there until it has drawn something safe. */
-export function keyguard(wire: HostWire) {
+export function keyguard(wire: HostWire, turn: (isInFront: boolean) => Promise<void>) {
   const tell = wire.events('corvane/keyguard_events');
   let keptPress: PanelPress | null = null;
 
@@ -24,8 +23,7 @@ export function keyguard(wire: HostWire) {
     unlock: () => setLocked(false),
 
     /** The app's window comes up, also over the lock screen. */
-    show: (isShown = true) =>
-      phone.hidesTheApp ? turn(wire.page, isShown ? 'visible' : 'hidden') : undefined,
+    show: (isShown = true) => (phone.hidesTheApp ? turn(isShown) : undefined),
 
     holdThePanel: () => movePanel('holding', 'holding'),
     letTheAppDraw: () => movePanel('drawing', 'drawingBegan'),

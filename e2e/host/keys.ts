@@ -5,7 +5,7 @@ import type { talkService } from './talkService.ts';
 export const keyCodes = { volumeUp: 24, volumeDown: 25, camera: 27 };
 
 /** The phone's keys. Each edge goes the way that is open then: behind other apps the talk service hears it. */
-export function keys(wire: HostWire, service: ReturnType<typeof talkService>) {
+export function keys(wire: HostWire, service: ReturnType<typeof talkService>, isInFront: () => boolean) {
   const tell = wire.events('hardware_keys');
 
   const phone = {
@@ -17,7 +17,7 @@ export function keys(wire: HostWire, service: ReturnType<typeof talkService>) {
   };
 
   async function send(action: number, keyCode: number, scanCode: number, repeat: number): Promise<void> {
-    if (!(await wire.isInFront())) return service.hearKey(keyCode, action === 0);
+    if (!isInFront()) return service.hearKey(keyCode, action === 0);
     // A volume key that the app has not asked for changes the volume.
     if (keyCode === keyCodes.volumeUp && !phone.intercepted.volumeUp) return;
     if (keyCode === keyCodes.volumeDown && !phone.intercepted.volumeDown) return;

@@ -19,7 +19,6 @@ export function unseen(wire: HostWire) {
       page.on('pageerror', (error) => wire.faults.push(`An unseen page failed: ${error}`));
       page.on('close', done);
       await own.attach(page);
-      await page.addInitScript(() => Object.defineProperty(document, 'visibilityState', { value: 'hidden' }));
       await page.goto(`${origin || new URL(wire.page.url()).origin}/unseen.html`);
       return page;
     } catch (error) {
