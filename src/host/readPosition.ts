@@ -5,6 +5,7 @@ import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
 import { OwnPlace } from './OwnPlace.ts';
 import { PositionFix } from './PositionFix.ts';
+import { whileInFront } from './whileInFront.ts';
 
 /**
  * `refused`: the app may not, or not yet. `notFound`: the device finds no place just now, and may a moment later.
@@ -63,29 +64,33 @@ function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<
   });
 }
 
+interface WatchWish extends Omit<PositionWish, 'timeout'> {
+  /** Also while the app is away, for whoever is looked for. */
+  readonly alsoInAPocket?: boolean;
+}
+
 /**
  * Where the device is after each position that it finds, or why it finds none, until it is unsubscribed. Only a refusal
  * ends it: after any other failure the next position may follow. Unsubscribed while the person is being asked, it starts
  * nothing.
  */
-export function watchPosition({
-  accuracy,
-  mayAsk = false,
-}: Omit<PositionWish, 'timeout'>): Observable<PositionReading> {
+export function watchPosition({ alsoInAPocket = false, ...wish }: WatchWish): Observable<PositionReading> {
+  const positions = watchFromNowOn(wish);
+  return (alsoInAPocket ? positions : whileInFront(positions)).pipe(
+    takeWhile(({ why }) => why !== 'refused', true),
+  );
+}
+
+function watchFromNowOn({ accuracy, mayAsk = false }: WatchWish): Observable<PositionReading> {
   return new Observable((watcher) => {
     const watch = async () => {
       const may = await (mayAsk ? askToReadPosition() : isAllowed());
       if (watcher.closed) return;
-      if (!may) {
-        watcher.next(none('refused'));
-        return watcher.complete();
-      }
+      if (!may) return watcher.next(none('refused'));
       const tell = (reading: PositionReading) => {
         watched.delete(id);
         if (reading.fix && appLifecycle.value === 'resumed') watched.set(id, reading.fix);
         watcher.next(reading.fix ? { fix: OwnPlace.after(reading.fix) } : reading);
-        // A browser ends the watch when the permission is withdrawn.
-        if (reading.why === 'refused') watcher.complete();
       };
       const id = navigator.geolocation.watchPosition(
         (position) => tell({ fix: newFixOf(position) }),
@@ -96,7 +101,7 @@ export function watchPosition({
         watched.delete(id);
         navigator.geolocation.clearWatch(id);
       });
-      // Out of sight a watch hears nothing. What it heard before may be hours old when the app comes back.
+      // In a hidden tab a watch hears nothing. What it heard before may be hours old when the app comes back.
       watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
       // Beside another watch, or right after a reading, this one would hear nothing until the device moves.
       const known = watchedFix() ?? (await foundLast()).fix;
@@ -108,15 +113,15 @@ export function watchPosition({
 }
 
 /** The same, for whoever waits until there is one. */
-export const watchPlace = (accuracy: PositionWish['accuracy']): Observable<PositionFix> =>
-  watchPosition({ accuracy }).pipe(
+export const watchPlace = (wish: WatchWish): Observable<PositionFix> =>
+  watchPosition(wish).pipe(
     map(({ fix }) => fix),
     filter((fix) => fix !== null),
   );
 
 /** Until the place is exact and new: the first is often a mast's, kilometres off, or the one from before. */
-export const searchPosition = (): Observable<PositionFix> =>
-  watchPlace('high').pipe(takeWhile((fix) => !PositionFix.isSure(fix), true));
+export const searchPosition = (where?: Pick<WatchWish, 'alsoInAPocket'>): Observable<PositionFix> =>
+  watchPlace({ accuracy: 'high', ...where }).pipe(takeWhile((fix) => !PositionFix.isSure(fix), true));
 
 /** Where the device was found last, however long ago. Asks nobody and starts no search. */
 export async function lastKnownPosition({ timeout = 600 } = {}): Promise<PositionFix | null> {

@@ -107,7 +107,7 @@ export class OwnPosition {
     const { allowed, distanceFilterMetres, intervalSeconds } = this.decision;
     if (!allowed || !this.watch.closed) return;
     const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });
-    this.watch = watchPlace(this.accuracy)
+    this.watch = watchPlace({ accuracy: this.accuracy })
       .pipe(filter(PositionFix.isNew), steps)
       .subscribe((fix) => {
         this.take(fix);

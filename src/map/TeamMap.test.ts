@@ -74,6 +74,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   map.close();
+  map.own.close();
   vi.useRealTimers();
   vi.restoreAllMocks();
   await server.stop();
@@ -205,6 +206,7 @@ describe('the people', () => {
   it('say since when they are known, once no answer has come for a minute', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
     vi.setSystemTime(new Date(2026, 0, 5, 14, 5));
+    map.close();
     map.open();
     await map.shown();
     const ago = pointOf('Mei').ago;

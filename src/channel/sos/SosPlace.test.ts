@@ -49,6 +49,18 @@ it('finds whoever allows their location only during the call, once they are back
   expect([told(), device.questions]).toEqual([[47], 0]);
 });
 
+it('finds whoever calls for help with the phone in their pocket', async () => {
+  const { sos, told } = await onTheChannel();
+  device.now = rough;
+  await sos.sosStart();
+  await pass(10);
+  appLifecycle.next('paused');
+  device.moveTo(here);
+  await pass(10);
+  appLifecycle.next('resumed');
+  expect(told()).toEqual([47.04, 47]);
+});
+
 it('says nothing of a place that nobody is told of', async () => {
   const { sos, store, told, place } = await onTheChannel();
   await AppPermissions.store(store, { location_share: false });

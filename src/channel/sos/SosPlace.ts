@@ -86,5 +86,7 @@ const search = (): Observable<unknown> =>
 function searchAgainAndAgain(): Observable<PositionFix> {
   const now = merge(of(null), appCameBack).pipe(map(() => 2 * minute));
   const later = interval(5 * minute).pipe(map(() => 20 * seconds));
-  return merge(now, later).pipe(switchMap((length) => searchPosition().pipe(takeUntil(timer(length)))));
+  return merge(now, later).pipe(
+    switchMap((length) => searchPosition({ alsoInAPocket: true }).pipe(takeUntil(timer(length)))),
+  );
 }

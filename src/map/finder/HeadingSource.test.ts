@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { SensorSample, Vector } from '../../host/channels/compassChannel.ts';
 import { type HeadingReading, HeadingSource } from './HeadingSource.ts';
 import { headingFromVectors } from './headingFromVectors.ts';
@@ -27,6 +28,7 @@ function listen() {
   vi.useFakeTimers();
   const compass = { samples: new Subject<SensorSample>(), headings: new Subject<number>() };
   const source = new HeadingSource(compass);
+  onTestFinished(() => source.dispose());
   const heard: HeadingReading[] = [];
   source.stream.subscribe((reading) => heard.push(reading));
   source.start();
@@ -45,7 +47,7 @@ it.each([
   expect(heard).toEqual([{ degrees: 0, magneticFieldOk }]);
 });
 
-it('swings through north all the way to a heading that is told once, and lets go of the sensors', () => {
+it('swings through north all the way to a heading that is told once, and lets go of the sensors, also in a pocket', () => {
   const { headings, samples, source, heard } = listen();
   vi.advanceTimersByTime(1000);
   expect(heard).toEqual([]);
@@ -58,8 +60,13 @@ it('swings through north all the way to a heading that is told once, and lets go
   expect(heard.filter(({ degrees }) => degrees > 11 && degrees < 349)).toEqual([]);
   expect(heard.at(-1)?.degrees).toBeCloseTo(10, 1);
 
+  const runs = () => [headings.observed, samples.observed, vi.getTimerCount()];
+  appLifecycle.next('paused');
+  expect(runs()).toEqual([false, false, 0]);
+  appLifecycle.next('resumed');
+  expect(runs()).toEqual([true, true, 1]);
   source.dispose();
-  expect([headings.observed, samples.observed, vi.getTimerCount()]).toEqual([false, false, 0]);
+  expect(runs()).toEqual([false, false, 0]);
 });
 
 it('goes by the top of the screen when that is turned', () => {

@@ -1,6 +1,7 @@
 import { interval, map, merge, type Observable, Subject, type Subscription, withLatestFrom } from 'rxjs';
 import { compassChannel, type SensorSample, type Vector } from '../../host/channels/compassChannel.ts';
 import { normaliseDegrees } from '../../host/greatCircle.ts';
+import { whileInFront } from '../../host/whileInFront.ts';
 import { headingFromVectors } from './headingFromVectors.ts';
 
 export interface HeadingReading {
@@ -35,7 +36,9 @@ export class HeadingSource {
       map(([, degrees]) => ({ degrees, magneticFieldOk: true })),
     );
     const fromSensors = this.compass.samples.pipe(map((sample) => this.readSensors(sample)));
-    this.listening ??= merge(steadyHeadings, fromSensors).subscribe((raw) => raw && this.publish(raw));
+    this.listening ??= whileInFront(merge(steadyHeadings, fromSensors)).subscribe(
+      (raw) => raw && this.publish(raw),
+    );
   }
 
   dispose(): void {

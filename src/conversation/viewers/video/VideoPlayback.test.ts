@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../../host/appLifecycle.ts';
 import { MediaServerInTest, slowly } from '../../../media/MediaServerInTest.fixture.ts';
 import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { VideoPlayback } from './VideoPlayback.ts';
@@ -83,6 +84,16 @@ it('stops while its viewer talks, whom everybody would hear it behind', async ()
   air.hold('floor', 'voiceArriving');
   await shows('playing');
   air.hold('floor', 'microphoneOpen');
+  await shows('still');
+});
+
+it('stops as the phone is put away, and plays on behind another tab', async () => {
+  const { shows } = play({ localFile: new Blob(['film']) });
+  await shows('playing');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  appLifecycle.next('hidden');
+  await shows('playing');
+  appLifecycle.next('paused');
   await shows('still');
 });
 

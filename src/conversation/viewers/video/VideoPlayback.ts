@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, firstValueFrom, fromEvent, map, merge, takeUntil } from 'rxjs';
 import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import { appLifecycle } from '../../../host/appLifecycle.ts';
 import { objectAddressOf } from '../../../host/files/objectAddressOf.ts';
 import { KeptVideos, type WantedVideo } from '../../../media/videos/KeptVideos.ts';
 import { VideoQuality, type VideoSizeChoice } from '../../../media/videos/VideoQuality.ts';
@@ -86,6 +87,8 @@ export class VideoPlayback {
     // From a loudspeaker, everybody would hear it.
     const air = OnTheAir.instance;
     following.add(air.changes.subscribe(() => air.held().has('microphoneOpen') && this.pause()));
+    // And from a pocket. In a browser, whoever looks at another tab may go on listening.
+    following.add(appLifecycle.subscribe((state) => state === 'paused' && this.pause()));
     this.begin();
     return () => {
       following.unsubscribe();
