@@ -12,7 +12,6 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'preparedMessages',
     'leaveWhenSignedOut',
     'audioRoute',
-    'audio',
     'comingAndGoing',
     'lostRights',
     'pttService',

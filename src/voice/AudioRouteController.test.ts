@@ -242,6 +242,20 @@ it('brings the sound back when the phone has moved it', async () => {
   expect(phone.at).toBe('wired');
 });
 
+it('has the sound back at once when a microphone has moved it, and the microphone stays', async () => {
+  await sound.resetToChannelDefault();
+  const { routeGeneration } = sound;
+  phone.at = 'wired';
+  await sound.takeTheAudioFromWebRtc();
+  expect([phone.at, sound.routeGeneration]).toEqual(['speaker', routeGeneration]);
+
+  phone.connected = [rider];
+  await pass(4);
+  told();
+  await sound.takeTheAudioFromWebRtc();
+  expect(told()).toEqual(['watchdog']);
+});
+
 it('asks a headset that refuses less and less often, until something else is connected', async () => {
   phone.connected = [earphones];
   phone.refuses = 'wired';

@@ -91,8 +91,10 @@ export class AudioRouteController {
     return this.givenHooks ?? audioRouteHooks.all;
   }
 
-  /** Takes the phone's sound from what arranges it besides the app. In a web view nothing does. */
-  static async takeTheAudioFromWebRtc(): Promise<void> {}
+  /** As it opens a microphone, a phone's web view leads the sound where it likes. */
+  async takeTheAudioFromWebRtc(): Promise<void> {
+    await this.phone?.takeItBack();
+  }
 
   /** A call has the sound, and leaving a page must not take it away. */
   get isInCall(): boolean {

@@ -132,6 +132,16 @@ export class PhoneRouting {
     if (!isNew || applied.mayAskAgain) await this.lead(option);
   }
 
+  /** For something else in the phone has just led it away. The microphone stays the same, so nobody opens it anew. */
+  async takeItBack(): Promise<void> {
+    const { applied, phone, sound } = this;
+    if (sound.listensOverMedia) return phone.keepTheMediaLink('watchdog');
+    const { route, deviceId } = applied;
+    const isElsewhere = route !== null && (await phone.currentAudioRoute()) !== route;
+    // The phone may have been told otherwise meanwhile.
+    if (isElsewhere && route === applied.route) await phone.setAudioRoute(route, deviceId ?? '');
+  }
+
   /** Goes over to the other way if that is the better one by now. Gives whether the voices come like music. */
   async rethinkMedia(): Promise<boolean> {
     if (this.session !== 'channel') return false;

@@ -6,7 +6,6 @@ import { PttSessionServiceController } from './PttSessionServiceController.ts';
 export const voice: SubjectStart = {
   atStart: {
     audioRoute: ({ store }) => AudioRouteController.instance.start(store, audioRouteHooks.all),
-    audio: () => AudioRouteController.takeTheAudioFromWebRtc(),
   },
 
   // Ready before the first one, so that it is not late.

@@ -25,6 +25,23 @@ it('is ready and silent on a channel, and closed with it', async () => {
   expect(device.openMicrophones()).toBe(0);
 });
 
+it('has the sound brought back each time that the microphone was opened, and not before', async () => {
+  const takesItBack = vi.spyOn(AudioRouteController.instance, 'takeTheAudioFromWebRtc');
+  const { join } = await voiceSession();
+  let opened = () => {};
+  const open = device.getUserMedia.getMockImplementation();
+  device.getUserMedia.mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => (opened = resolve));
+    return open?.() ?? expect.fail();
+  });
+  const joining = join();
+  await pass(1);
+  expect(takesItBack).not.toHaveBeenCalled();
+  opened();
+  await joining;
+  expect(takesItBack).toHaveBeenCalledOnce();
+});
+
 it('sends nothing while the way to the others is being opened', async () => {
   const { service, join, isHeard } = await voiceSession();
   const enabled: boolean[] = [];

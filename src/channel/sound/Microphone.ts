@@ -215,10 +215,10 @@ export class Microphone extends StayPart {
     const { mediaGeneration } = state;
     const { routeGeneration } = AudioRouteController.instance;
     try {
-      await AudioRouteController.takeTheAudioFromWebRtc();
       const { microphoneId } = SoundDevices.instance;
       const audio = microphoneId ? { deviceId: microphoneId } : true;
       const stream = await navigator.mediaDevices.getUserMedia({ audio });
+      void AudioRouteController.instance.takeTheAudioFromWebRtc();
       // Nobody is left on a channel with an open microphone, however long the browser took.
       if (mediaGeneration !== state.mediaGeneration) return stop(stream);
       state.localStream = stream;
