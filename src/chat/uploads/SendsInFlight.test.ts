@@ -198,6 +198,12 @@ it('makes a photo smaller that was just taken, and measures and tells of the sma
   expect(chat.asked[0]?.body.image).toHaveProperty('size', 2);
 });
 
+it('refuses a picture that nobody could open, and sends nothing of it', async () => {
+  const heic = { ...aFile, kind: 'image', file: new Blob(['\0\0\0\x18ftypheic']) } as const;
+  expect((await sends.begin(heic))?.failure).toEqual({ ok: false, error: 'unsupportedType' });
+  expect(chat.asked).toEqual([]);
+});
+
 it('prepares one video at a time, and a stop cancels only its own', async () => {
   const held = heldPreparations();
   const all = [aVideo, aVideo, aVideo].map((video) => sends.begin(video));

@@ -128,10 +128,11 @@ export class SendsInFlight {
   ): Promise<AttachmentSendOutcome | null> {
     const picked = this.find(id);
     if (picked?.kind === 'video') await this.prepareInTurn(id, signal);
-    if (picked?.kind === 'image') await this.shrink(picked);
+    const canBeOpened = picked?.kind !== 'image' || (await this.shrink(picked));
     await before;
     const upload = this.find(id);
     if (!upload) return null;
+    if (!canBeOpened) return { ok: false, error: 'unsupportedType' };
     const whyNot = whyItMayNotGo(upload.kind, upload.file);
     if (whyNot) return { ok: false, ...whyNot };
     uploadNotice.show(upload);
@@ -147,9 +148,11 @@ export class SendsInFlight {
     );
   }
 
-  /** A camera's picture is large, and says where it was taken. */
-  private async shrink({ id, file }: PendingAttachment): Promise<void> {
-    this.change(id, { file: await ImageCompressor.compressFile(file) });
+  /** A camera's picture is large, and says where it was taken. False for one that nobody could open. */
+  private async shrink({ id, file }: PendingAttachment): Promise<boolean> {
+    const smaller = await ImageCompressor.compressFile(file);
+    if (smaller) this.change(id, { file: smaller });
+    return smaller !== null;
   }
 
   /** One video at a time: an encoder takes all that a phone has. */

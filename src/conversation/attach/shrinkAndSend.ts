@@ -9,5 +9,6 @@ export async function shrinkAndSend(
 ): Promise<ImageSendOutcome> {
   if (file.size === 0) return ImageSendOutcome.fail('badImage');
   const picture = await ImageCompressor.compressFile(file);
+  if (!picture) return ImageSendOutcome.fail('badImage');
   return pictureOverTheSendingLimit(picture.size) ?? post(picture);
 }

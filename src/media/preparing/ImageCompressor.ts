@@ -1,5 +1,6 @@
 import type { JpegOrder } from '../worker/encodeJpeg.ts';
 import { inTheMediaWorker } from '../worker/inTheMediaWorker.ts';
+import { standsAt } from './headerBytes.ts';
 import { ImageFacts } from './ImageFacts.ts';
 
 const smallEnough = 921_600;
@@ -27,12 +28,17 @@ const inTheWorker: PictureTools = {
 
 /** Makes pictures small enough to send. Animated and transparent ones keep their format. It never fails. */
 export const ImageCompressor = {
-  /** What goes in the picture's place: a smaller JPEG, or else the same without where and with what it was taken. */
-  async compressFile(picture: Blob, tools = inTheWorker): Promise<Blob> {
+  /**
+   * What goes in the picture's place: a smaller JPEG, or else the same without where and with what it was taken. Null for a
+   * HEIC: no browser opens it, so the others would get nothing but the place.
+   */
+  async compressFile(picture: Blob, tools = inTheWorker): Promise<Blob | null> {
     const jpeg = (await isMoreThanAJpeg(picture, tools)) ? null : await smallestJpeg(picture, tools);
     if (jpeg && jpeg.size < picture.size) return jpeg;
     const copy = await tools.copyWithoutNotes(picture);
-    return copy ?? jpeg ?? (await smallestJpeg(picture, tools)) ?? picture;
+    const sent = copy ?? jpeg ?? (await smallestJpeg(picture, tools));
+    // An AVIF begins like a HEIC, but has become a JPEG by now.
+    return sent ?? (standsAt(await headerOf(picture), 4, 'ftyp') ? null : picture);
   },
 
   /** For where a JPEG is wanted: one that is small enough is taken even if the picture was smaller. */
@@ -45,12 +51,13 @@ export const ImageCompressor = {
 async function isMoreThanAJpeg(picture: Blob, { isSeenThrough }: PictureTools): Promise<boolean> {
   // In a task of its own: ten files opened at once would hold up the card that shows them.
   await new Promise((resolve) => setTimeout(resolve));
-  const header = await picture
-    .slice(0, headerBytes)
-    .arrayBuffer()
-    .catch(() => new ArrayBuffer(0));
-  const { animated, transparent } = ImageFacts.read(new Uint8Array(header));
+  const { animated, transparent } = ImageFacts.read(await headerOf(picture));
   return animated || (transparent && (await isSeenThrough(picture)) !== false);
+}
+
+async function headerOf(picture: Blob): Promise<Uint8Array> {
+  const header = picture.slice(0, headerBytes).arrayBuffer();
+  return new Uint8Array(await header.catch(() => new ArrayBuffer(0)));
 }
 
 /** Goes down the ladder until one is small enough, each time from the picture itself. */

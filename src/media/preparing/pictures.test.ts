@@ -75,6 +75,20 @@ it('sends no picture with its notes as long as it can be encoded', async () => {
     expect(await ImageCompressor.compressFile(picture, withoutACopy)).toBe(encoded);
 });
 
+it('sends no HEIC, which nobody could open, but an AVIF, which begins like one', async () => {
+  const nothingWorks = { ...tools(async () => null), copyWithoutNotes: async () => null };
+  const heic = new Blob(['\0\0\0\x18ftypheic']);
+  const avif = new Blob([new Uint8Array(await drawn(3).avif().toBuffer())]);
+  const jpeg = new Blob(['j']);
+  expect([
+    await ImageCompressor.compressFile(heic, nothingWorks),
+    await ImageCompressor.compressFile(
+      avif,
+      tools(async () => jpeg),
+    ),
+  ]).toEqual([null, jpeg]);
+});
+
 const ofKb = (kb: number) => new Blob([new Uint8Array(kb * 1000)]);
 
 it.each([
@@ -92,7 +106,7 @@ it.each([
     const kb = rungs[sides.indexOf(order.shortSide)];
     return typeof kb === 'number' ? ofKb(kb) : null;
   };
-  expect((await ImageCompressor.compressFile(picture, tools(encode))).size).toBe(asFile * 1000);
+  expect((await ImageCompressor.compressFile(picture, tools(encode)))?.size).toBe(asFile * 1000);
   expect(asked).toEqual(sides.slice(0, rungs.length));
   expect((await ImageCompressor.compressBytes(picture, tools(encode))).size).toBe(asBytes * 1000);
 });
