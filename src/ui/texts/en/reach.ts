@@ -6,7 +6,8 @@ export const reach = {
   'battery.on': 'Unrestricted. Calls still arrive after hours of quiet.',
   'battery.off': 'Restricted. After hours of quiet, calls may not arrive.',
   change: 'Change',
-  inABrowser: 'In a browser, calls and notices reach you only while Corvane is open in a tab.',
+  inABrowser:
+    'In a browser, calls and notices reach you only while Corvane is open in a tab, and on a phone only while it is on the screen.',
   'warning.notices': 'Notifications are off. You may miss calls and messages.',
   'warning.fullScreenCalls': 'Calls do not show on a locked phone.',
   'microphone.on': 'Allowed. You can be heard on calls and channels.',

@@ -76,7 +76,7 @@ export const sos = {
     'Once it has started, it finishes even if the app is closed or the phone loses signal for a while. Stopping it is the only thing that ends it.',
   keepOpenTitle: 'Keep this tab open',
   keepOpen:
-    'Once it has started, it finishes even if the connection is lost for a while, but only as long as this tab stays open. A closed tab sends nothing until you open Corvane again.',
+    'Once it has started, it finishes even if the connection is lost for a while, but only as long as this tab stays open, and on a phone only while it is on the screen. A closed tab sends nothing until you open Corvane again.',
   noVoice:
     'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
   notTurnedOn:
