@@ -84,6 +84,33 @@ it('takes nothing back that was clicked: a colleague stays blocked, and the micr
   expect(await mute.getAttribute('aria-pressed')).toBe('false');
 });
 
+it('takes nothing back where it is pressed again before the first press is carried out', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  await press(page, 'View profile');
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  server.disturb('/chat/block', { after: held });
+  const block = page.getByRole('button', { name: 'Block', exact: true });
+  await block.waitFor();
+  await page.waitForTimeout(600);
+  // So the focus comes by the keyboard.
+  await page.keyboard.press('Tab');
+  await block.press('Space');
+  await page.keyboard.down('Space');
+  answer();
+  const unblock = page.getByRole('button', { name: 'Unblock', disabled: false });
+  await unblock.waitFor();
+  await page.keyboard.up('Space');
+  expect(await unblock.count()).toBe(1);
+  await unblock.click();
+  await block.waitFor();
+});
+
 it('switches nothing in "Audio" once more that was clicked there, and presses the talk button of the map', async () => {
   const { server } = here;
   const page = await here.newWindow(wide);

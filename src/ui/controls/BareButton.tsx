@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, KeyboardEvent } from 'react';
 
 interface BareButtonProps extends ComponentProps<'button'> {
   /** What is under way keeps the focus and refuses every press. Enter in a form's field is one, too. */
@@ -6,7 +6,7 @@ interface BareButtonProps extends ComponentProps<'button'> {
 }
 
 /** The browser's own button, without any look. */
-export function BareButton({ busy, disabled = false, onClick, ...rest }: BareButtonProps) {
+export function BareButton({ busy, disabled = false, onClick, onKeyDown, ...rest }: BareButtonProps) {
   return (
     <button
       type="button"
@@ -16,6 +16,12 @@ export function BareButton({ busy, disabled = false, onClick, ...rest }: BareBut
       aria-busy={busy || undefined}
       data-disabled={disabled || busy || undefined}
       onClick={busy ? (event) => event.preventDefault() : onClick}
+      onKeyDown={busy ? refuseTheSpaceBar : onKeyDown}
     />
   );
+}
+
+/** It presses only when it comes up, and by then the button may do something else. */
+function refuseTheSpaceBar(event: KeyboardEvent): void {
+  if (event.key === ' ') event.preventDefault();
 }
