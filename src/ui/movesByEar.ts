@@ -1,11 +1,13 @@
+import { isByWhatHoldsNothing } from './isByWhatHoldsNothing.ts';
+
 let hasPressedWithoutAPointer = false;
 
 globalThis.document?.addEventListener(
   'click',
-  ({ detail, isTrusted }) => {
+  (click) => {
     // Enter in a field presses the form's button, too.
     const isWriting = document.activeElement?.matches('input, textarea');
-    if (isTrusted && detail === 0 && !isWriting) hasPressedWithoutAPointer = true;
+    if (click.isTrusted && isByWhatHoldsNothing(click) && !isWriting) hasPressedWithoutAPointer = true;
   },
   { capture: true },
 );

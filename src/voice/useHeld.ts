@@ -1,4 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react';
+import { isAPlayedMouse } from '../ui/isAPlayedMouse.ts';
+import { isByWhatHoldsNothing } from '../ui/isByWhatHoldsNothing.ts';
 import { useIsInFront } from '../ui/pages/thisPage.ts';
 import type { ButtonHold } from './ButtonHold.ts';
 
@@ -23,7 +25,7 @@ export function useHeld(hold: ButtonHold) {
 
   return {
     onPointerDown(event: PointerEvent) {
-      if (event.button !== 0) return;
+      if (event.button !== 0 || isAPlayedMouse(event)) return;
       hold.down(event.pointerId, event.pointerType);
       event.currentTarget.setPointerCapture(event.pointerId);
     },
@@ -43,9 +45,9 @@ export function useHeld(hold: ButtonHold) {
     onBlur() {
       if (!hold.isAtRest) hold.up('key', 'keyboard', { isCancelled: true });
     },
-    onClick({ detail }: MouseEvent) {
+    onClick(event: MouseEvent) {
       // A finger or the mouse has had its press by now.
-      if (detail > 0) return;
+      if (!isByWhatHoldsNothing(event)) return;
       if (hold.isAtRest) hold.down('screenReader', 'click');
       else hold.up('screenReader', 'click');
     },

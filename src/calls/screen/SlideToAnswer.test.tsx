@@ -3,6 +3,7 @@ import { act, cleanup, createEvent, fireEvent, render, screen } from '@testing-l
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { pressByEar } from '../../ui/pressByEar.fixture.ts';
 import { SlideToAnswer } from './SlideToAnswer.tsx';
 
 const hint = () => screen.queryByText('Slide up to take this call');
@@ -35,6 +36,11 @@ it('says what to do at a tap on the knob, and answers at the next one', async ()
   expect([hint() !== null, onAnswer.mock.calls.length]).toEqual([true, 0]);
   await act(async () => tap(1600));
   expect([hint(), onAnswer.mock.calls.length]).toEqual([null, 1]);
+});
+
+it('answers at once for a screen reader, which can neither slide nor see where it taps', async () => {
+  await act(async () => pressByEar(screen.getByRole('button', { name: 'Answer' })));
+  expect(onAnswer).toHaveBeenCalledOnce();
 });
 
 it.each<[string, () => void]>([

@@ -2,6 +2,8 @@ import { type CSSProperties, type MouseEvent, type PointerEvent, useEffect, useR
 import AnswerIcon from '~icons/material-symbols/call';
 import ChevronIcon from '~icons/material-symbols/keyboard-arrow-up-rounded';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { isAPlayedMouse } from '../../ui/isAPlayedMouse.ts';
+import { isByWhatHoldsNothing } from '../../ui/isByWhatHoldsNothing.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './SlideToAnswer.module.css';
 
@@ -51,7 +53,7 @@ export function SlideToAnswer({ enabled, onAnswer }: SlideToAnswerProps) {
     setHasAnswered(false);
   };
   const take = (event: PointerEvent) => {
-    if (!isUsable) return;
+    if (!isUsable || isAPlayedMouse(event)) return;
     event.currentTarget.setPointerCapture(event.pointerId);
     heldAt.current = event.clientY;
     mayBeATap.current = isWithin(knob.current, event.target);
@@ -68,14 +70,13 @@ export function SlideToAnswer({ enabled, onAnswer }: SlideToAnswerProps) {
     heldAt.current = null;
     setProgress(0);
   };
-  const click = ({ detail, timeStamp }: MouseEvent) => {
+  const click = (event: MouseEvent) => {
     if (!isUsable) return;
-    // A finger's or a mouse's click has a count.
-    if (detail === 0) return answer();
+    if (isByWhatHoldsNothing(event)) return answer();
     if (!mayBeATap.current) return setTappedAt(null);
-    const isSecond = tappedAt !== null && timeStamp - tappedAt >= secondTapComes.after;
+    const isSecond = tappedAt !== null && event.timeStamp - tappedAt >= secondTapComes.after;
     if (isSecond && ThePhoneIsLocked.instance.isSurelyOpen) return answer();
-    setTappedAt(timeStamp);
+    setTappedAt(event.timeStamp);
   };
 
   const look = { '--progress': hasAnswered ? 1 : progress, '--travel': `${travel}px` };

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { passByWhatWasClicked } from '../../keys/passByWhatWasClicked.ts';
 import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
+import { pressByEar } from '../../ui/pressByEar.fixture.ts';
 import { ComposerSend } from '../composer/ComposerSend.tsx';
 import { threadsInTest } from '../thread/threadsInTest.fixture.ts';
 
@@ -76,7 +77,7 @@ it.each([
   [
     'sends what was said at the second press',
     2000,
-    ({ button }) => fireEvent.click(button),
+    ({ button }) => pressByEar(button),
     [[{ durationMs: 1500 }]],
   ],
   [
@@ -84,21 +85,21 @@ it.each([
     2000,
     ({ button }) => [
       fireEvent.blur(button),
-      fireEvent.click(screen.getByRole('button', { name: 'Press again to send' })),
+      pressByEar(screen.getByRole('button', { name: 'Press again to send' })),
     ],
     [[{ durationMs: 1500 }]],
   ],
   [
     'closes after two minutes, and sends them later',
     300_000,
-    ({ button }) => fireEvent.click(button),
+    ({ button }) => pressByEar(button),
     [[{ durationMs: 120_000 }]],
   ],
 ] as const satisfies [string, number, (held: Held) => unknown, object[]][])(
   'records for whoever can hold nothing, and %s',
   async (_, after, end, sent) => {
     const held = await open();
-    fireEvent.click(held.button);
+    pressByEar(held.button);
     await pass(2000);
     expect(held.microphone.isOpen()).toBe(true);
     await pass(after - 2000);

@@ -2,6 +2,8 @@ import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useR
 import Bin from '~icons/material-symbols/delete-outline-rounded';
 import Microphone from '~icons/material-symbols/mic-outline-rounded';
 import { voiceClock } from '../../media/voice/voiceClock.ts';
+import { isAPlayedMouse } from '../../ui/isAPlayedMouse.ts';
+import { isByWhatHoldsNothing } from '../../ui/isByWhatHoldsNothing.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './HoldToSpeak.module.css';
 import type { VoiceHold } from './VoiceHold.ts';
@@ -41,8 +43,9 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
     [hold],
   );
 
-  function press({ button, pointerId: id, clientX: x, clientY: y, currentTarget }: PointerEvent) {
-    if (!enabled || button !== 0 || finger.current) return;
+  function press(event: PointerEvent) {
+    const { button, pointerId: id, clientX: x, clientY: y, currentTarget } = event;
+    if (!enabled || button !== 0 || finger.current || isAPlayedMouse(event)) return;
     finger.current = { id, x, y };
     currentTarget.setPointerCapture(id);
     timer.current = setTimeout(() => void hold.start(), holdTime);
@@ -78,13 +81,13 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
     end(true);
   }
 
-  function click({ detail, currentTarget }: MouseEvent<HTMLButtonElement>) {
+  function click(event: MouseEvent<HTMLButtonElement>) {
     // A finger or the mouse has had its press by now.
-    if (detail > 0) return;
+    if (!isByWhatHoldsNothing(event)) return;
     if (recording) return end(true);
     if (!enabled) return;
     // Leaving the button closes the microphone, and keeps what was said.
-    currentTarget.focus();
+    event.currentTarget.focus();
     void hold.start({ isHeld: false });
   }
 

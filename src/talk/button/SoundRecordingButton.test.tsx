@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
+import { pressByEar } from '../../ui/pressByEar.fixture.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { SoundRecordingButton, type SoundRecordingButtonProps } from './SoundRecordingButton.tsx';
 
@@ -40,7 +41,7 @@ it('tells a screen reader why a press is refused, for as long as it lasts', () =
 
 it('tells a screen reader that a talk has ended, whatever held the button, and only for a while', () => {
   for (const [begin, letGo] of [
-    [(button: HTMLElement) => fireEvent.click(button), () => act(() => vi.advanceTimersByTime(5_000))],
+    [pressByEar, () => act(() => vi.advanceTimersByTime(5_000))],
     [
       (button: HTMLElement) => fireEvent.keyDown(button, { key: ' ' }),
       (button: HTMLElement) => fireEvent.keyUp(button, { key: ' ' }),

@@ -15,6 +15,8 @@ export interface ToastNews {
   readonly isKnown: () => boolean;
   /** The card has stood for its whole time, or was put away by hand. */
   readonly wasSeen?: () => void;
+  /** By its ✕. `wasSeen` comes as well, once the card has gone. */
+  readonly wasPutAway?: () => void;
 }
 
 export interface ToastOptions {

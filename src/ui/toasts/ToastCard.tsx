@@ -110,7 +110,10 @@ export function ToastCard({ toast, isOutdated, onLeaving, onGone }: ToastCardPro
             className={styles.close}
             label="Dismiss"
             icon={<Close />}
-            onClick={() => setDismissed(toast)}
+            onClick={() => {
+              toast.news?.wasPutAway?.();
+              setDismissed(toast);
+            }}
           />
           {action && (
             <Button

@@ -115,6 +115,29 @@ it('stays for what happens again while it leaves', () => {
   expect(wasSeen).toHaveBeenCalledOnce();
 });
 
+it('tells a card that was put away from one that has only had its time', () => {
+  const said: string[] = [];
+  const news = {
+    isKnown: () => false,
+    wasSeen: () => said.push('seen'),
+    wasPutAway: () => said.push('put away'),
+  };
+  for (const [words, go, expected] of [
+    ['Go back to Valley?', () => pass(4000), ['seen']],
+    [
+      'Go back to Gate?',
+      () => fireEvent.click(screen.getByRole('button', { name: 'Dismiss' })),
+      ['put away', 'seen'],
+    ],
+  ] as const) {
+    said.length = 0;
+    act(() => toasts.info(words, { news }));
+    go();
+    pass(260);
+    expect(said).toEqual(expected);
+  }
+});
+
 it('answers each press, also where the same was said a moment ago, and the answer takes a while', () => {
   const fail = () => act(() => toasts.error('That could not be pinned.'));
   const isSaid = () => screen.queryByRole('status') !== null;
