@@ -121,18 +121,11 @@ it('raises an SOS that a headset sent while the app was closed, but none from lo
   await page.getByRole('timer').waitFor();
 });
 
-it('goes on with a phone that hands over another port, and keeps the channel when that is late to tell of it', async () => {
+it('keeps the channel when the phone is late to tell of it', async () => {
   const { page, host } = await here.newPhone();
-  const { keys, talkService } = host;
+  const { talkService } = host;
   await comeOnTheChannel(page, here.server, 'mei');
-  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
-  await host.handOverAnotherPort();
-  await eventually(() => host.listensTo('hardware_keys')).toBe(true);
-  await keys.down(keyCodes.volumeDown);
-  await eventually(speaker).toBe('Mei Chen');
-  await keys.up(keyCodes.volumeDown);
-  await eventually(speaker).toBe(null);
-
+  await eventually(() => talkService.isRunning).toBe(true);
   const hurry = host.change(service, 'getSessionState', async (values, usual) => {
     await after(6_000);
     return usual(values);

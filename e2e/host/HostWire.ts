@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { CorvaneHost } from '../../src/host/HostLink.ts';
 import { readInt, readObject, readText } from '../../src/host/readers.ts';
 
 export type Values = Record<string, unknown>;
@@ -16,11 +17,10 @@ declare global {
   interface Window {
     toTheHost(load: string, text: string | null): Promise<void>;
     fromTheHost?(load: string, text: string): boolean;
-    handOverAnotherPort?(): void;
   }
 }
 
-/** The host's end of the message port, as docs/host.md tells it. It outlives the page, as a phone does. */
+/** The host's end of the wire, as docs/host.md tells it. It outlives the page, as a phone does. */
 export class HostWire {
   /** Every call of the app, in its order. */
   readonly calls: Call[];
@@ -42,7 +42,7 @@ export class HostWire {
   private lastId = 0;
   private sending: Promise<unknown> = Promise.resolve();
 
-  /** With `phone`, it is the port of a further page on that phone, which gets the same answers. */
+  /** With `phone`, it is for a further page on that phone, which gets the same answers. */
   constructor(phone?: HostWire) {
     this.calls = phone?.calls ?? [];
     this.faults = phone?.faults ?? [];
@@ -64,13 +64,7 @@ export class HostWire {
     });
     page.on('close', () => this.pageChanged(''));
     page.on('popup', () => this.faults.push('The app opened a window, which a web view does not do.'));
-    await page.addInitScript(handOverThePort);
-  }
-
-  /** As hosts do that take a step within the page for a new page. What comes by the earlier port is not heard. */
-  handOverAnotherPort(): Promise<void> {
-    this.listened.clear();
-    return this.page.evaluate(() => window.handOverAnotherPort?.());
+    await page.addInitScript(putTheHostThere);
   }
 
   // For tests.
@@ -178,7 +172,7 @@ export class HostWire {
     }
   }
 
-  /** One after the other, as a port keeps them. Gives whether the page was still there. */
+  /** One after the other, as a web view keeps them. Gives whether the page was still there. */
   private send(message: object, load = this.load): Promise<boolean> {
     const text = JSON.stringify(message);
     const sent = this.sending
@@ -192,26 +186,18 @@ export class HostWire {
   }
 }
 
-/** Runs in the page. Like a web view's, this message has neither window nor origin, and comes only after the load. */
-function handOverThePort(): void {
+/** Runs in each page before its own scripts, as a web view puts its objects there. */
+function putTheHostThere(): void {
   if (window !== window.top) return;
   const load = String(Math.random());
   void window.toTheHost(load, null);
   // Anywhere else the app is gone, and nobody would answer.
   if (location.protocol !== 'https:') return;
-  let { port1: hosts, port2: apps } = new MessageChannel();
-  const handOver = () => {
-    hosts.onmessage = ({ data }) => void window.toTheHost(load, data);
-    window.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [apps] }));
-  };
+  const host: CorvaneHost = { postMessage: (text) => void window.toTheHost(load, text), onmessage: null };
+  window.corvaneHost = host;
   window.fromTheHost = (meantFor, text) => {
-    if (meantFor === load) hosts.postMessage(text);
-    return meantFor === load;
+    if (meantFor !== load || !host.onmessage) return false;
+    host.onmessage(new MessageEvent('message', { data: text }));
+    return true;
   };
-  window.handOverAnotherPort = () => {
-    hosts.close();
-    ({ port1: hosts, port2: apps } = new MessageChannel());
-    handOver();
-  };
-  window.addEventListener('load', handOver);
 }

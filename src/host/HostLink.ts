@@ -1,14 +1,11 @@
-import { Observable, ReplaySubject, type Subscriber, share, skip, take } from 'rxjs';
-import { hostPorts } from './hostPorts.ts';
-import { inAndroidHost } from './inAndroidHost.ts';
+import { Observable, type Subscriber, share } from 'rxjs';
 import { readInt, readJson, readObject, readText } from './readers.ts';
 
 /*
  * What the app and its Android host say to each other.
  *
- * The host's web view names `CorvaneHost/` and a version in its user agent. Once the page has loaded, the host
- * posts the message `corvane-host` to it, with one port. From then on both sides send JSON texts over that port, or
- * over the newest, should the host hand over another:
+ * The host puts an object `corvaneHost` into each page, before any script of it runs. Over that object both sides send
+ * JSON texts:
  *
  *     a call, either way      { id, channel, method, arguments }    arguments: an object, or left out
  *     its answer              { id, result } or { id, error }       error: a text; `not_available` for a call
@@ -19,6 +16,16 @@ import { readInt, readJson, readObject, readText } from './readers.ts';
  *
  * Each side numbers its own calls. What the app did not take, the host may keep until the app asks for it.
  */
+
+/** What the page has of its host. */
+export interface CorvaneHost {
+  postMessage(text: string): void;
+  onmessage: ((message: { readonly data: unknown }) => void) | null;
+}
+
+declare global {
+  var corvaneHost: CorvaneHost | undefined;
+}
 
 export type Json = string | number | boolean | null | readonly Json[] | { readonly [key: string]: Json };
 export type HostArguments = Readonly<Record<string, Json>>;
@@ -44,30 +51,23 @@ export const whatItSaid = (answer: HostAnswer): unknown =>
 /** Takes the host's calls on one channel and answers them. */
 export type HostCallHandler = (method: string, values: Record<string, unknown>) => Json | Promise<Json>;
 
-/** The app's end of the port. Whatever the host does or leaves undone, nothing here throws or waits without end. */
+/** The app's end of the wire. Whatever the host does or leaves undone, nothing here throws or waits without end. */
 export class HostLink {
-  /** Null in a browser. The newest port counts. */
-  private readonly port: ReplaySubject<MessagePort> | null;
   private readonly waiting = new Map<number, (answer: HostAnswer) => void>();
   private readonly handlers = new Map<string, HostCallHandler>();
   private readonly listeners = new Map<string, Subscriber<unknown>>();
   private lastId = 0;
+  /** A browser has none. */
+  private readonly host: CorvaneHost | undefined;
 
-  constructor(ports: Observable<MessagePort> | null) {
-    this.port = ports && new ReplaySubject(1);
-    this.port?.subscribe((port) => {
-      port.onmessage = (event: MessageEvent<unknown>) => this.take(event.data);
-    });
-    // What the host was asked to tell over an earlier port, it may have forgotten with that one.
-    this.port?.pipe(skip(1)).subscribe(() => {
-      for (const channel of this.listeners.keys()) this.send({ channel, listen: true });
-    });
-    if (this.port) ports?.subscribe(this.port);
+  constructor(host: CorvaneHost | undefined) {
+    this.host = host;
+    if (host) host.onmessage = ({ data }) => this.take(data);
   }
 
   /** `docs/host.md` promises hosts the usual time, and each other one. */
   call(channel: string, method: string, values?: HostArguments, timeoutMs = 5000): Promise<HostAnswer> {
-    if (!this.port) return Promise.resolve({ kind: 'notAvailable' });
+    if (!this.host) return Promise.resolve({ kind: 'notAvailable' });
     const id = ++this.lastId;
     return new Promise((resolve) => {
       const settle = (answer: HostAnswer) => {
@@ -77,8 +77,7 @@ export class HostLink {
       };
       const timer = setTimeout(settle, timeoutMs, { kind: 'noAnswerYet' });
       this.waiting.set(id, settle);
-      // A host that comes late must not be asked for what the caller has given up.
-      this.send({ id, channel, method, arguments: values }, () => this.waiting.has(id));
+      this.send({ id, channel, method, arguments: values });
     });
   }
 
@@ -93,7 +92,7 @@ export class HostLink {
    */
   events(channel: string): Observable<unknown> {
     return new Observable<unknown>((listener) => {
-      if (!this.port) {
+      if (!this.host) {
         listener.complete();
         return;
       }
@@ -140,14 +139,10 @@ export class HostLink {
     }
   }
 
-  private send(message: object, stillWanted: () => boolean = () => true): void {
-    this.port?.pipe(take(1)).subscribe((port) => {
-      if (stillWanted()) port.postMessage(JSON.stringify(message));
-    });
+  private send(message: object): void {
+    this.host?.postMessage(JSON.stringify(message));
   }
 }
 
 /** The one link that all channels use. Workers have none: the host speaks to the page. */
-export const hostLink = new HostLink(
-  inAndroidHost && typeof window !== 'undefined' ? hostPorts(window) : null,
-);
+export const hostLink = new HostLink(globalThis.corvaneHost);

@@ -4,7 +4,7 @@ const paths = new WeakMap<Blob, string>();
 
 const addressOf = (path: string) => `/phone-files/${encodeURIComponent(path)}`;
 
-/** Files that the host has named by their path. Its web view serves them, since the port carries only texts. */
+/** Files that the host has named by their path. Its web view serves them, since the host sends only texts. */
 export const PhoneFiles = {
   /** Null when it can't be read. */
   async read(path: string, name = path.split('/').at(-1) ?? ''): Promise<File | null> {

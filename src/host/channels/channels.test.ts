@@ -1,15 +1,14 @@
 import { firstValueFrom, take, toArray } from 'rxjs';
 import { afterAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { CorvaneHost } from '../HostLink.ts';
 import type { LocalNotification } from '../notifications/LocalNotification.ts';
 
-const { port1: appsPort, port2: hostsPort } = new MessageChannel();
-const page = new EventTarget();
-
 /** Loads the channels anew, in a page of the Android host or of a browser. */
-async function load(userAgent: string) {
+async function load(userAgent: string, host?: CorvaneHost) {
   vi.resetModules();
   vi.stubGlobal('navigator', { userAgent });
-  vi.stubGlobal('window', page);
+  vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('corvaneHost', host);
   return {
     ...(await import('../HostLink.ts')),
     ...(await import('./audioModeChannel.ts')),
@@ -28,10 +27,7 @@ async function load(userAgent: string) {
   };
 }
 
-afterAll(() => {
-  hostsPort.close();
-  vi.unstubAllGlobals();
-});
+afterAll(() => void vi.unstubAllGlobals());
 
 it('pretends nothing in a browser', async () => {
   const app = await load('Mozilla/5.0 Chrome/140.0');
@@ -56,17 +52,18 @@ describe('in the Android host', () => {
   let answers: Record<string, unknown> = {};
   const told: unknown[] = [];
   const aged = (action: string, ageMs: number) => ({ action, ageMs });
+  const host: CorvaneHost = {
+    onmessage: null,
+    postMessage(text) {
+      const message = JSON.parse(text);
+      if (message.method) say({ id: message.id, result: answers[message.method] });
+      else told.push(message);
+    },
+  };
+  const say = (message: object) => host.onmessage?.({ data: JSON.stringify(message) });
 
   beforeEach(async () => {
-    if (app) return;
-    app = await load('Mozilla/5.0 (Linux; Android 14; wv) Chrome/140.0 CorvaneHost/1');
-    page.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [appsPort] }));
-    hostsPort.onmessage = (event) => {
-      const message = JSON.parse(event.data);
-      if (message.method)
-        hostsPort.postMessage(JSON.stringify({ id: message.id, result: answers[message.method] }));
-      else told.push(message);
-    };
+    app ??= await load('Mozilla/5.0 (Linux; Android 14; wv) Chrome/140.0 CorvaneHost/1', host);
   });
 
   it('reads what the phone says, also when it says it badly', async () => {
@@ -135,13 +132,13 @@ describe('in the Android host', () => {
       null,
       { code: 25, action: 1, repeatCount: '3' },
     ]) {
-      hostsPort.postMessage(JSON.stringify({ channel: 'hardware_keys', event }));
+      say({ channel: 'hardware_keys', event });
     }
     expect(await keys).toMatchObject([
       { keyCode: 25, scanCode: 114, isDown: true, repeat: 0 },
       { keyCode: 25, scanCode: 0, isDown: false, repeat: 0 },
     ]);
-    await vi.waitFor(() => expect(told.splice(0)).toHaveLength(2));
+    expect(told.splice(0)).toHaveLength(2);
   });
 
   it('hands the presses on the lock-screen panel to the app and answers whether it took them', async () => {
@@ -156,9 +153,7 @@ describe('in the Android host', () => {
       },
     });
     const call = (id: number, method: string, values?: object) =>
-      hostsPort.postMessage(
-        JSON.stringify({ id, channel: 'corvane/first_frame_over_keyguard', method, arguments: values }),
-      );
+      say({ id, channel: 'corvane/first_frame_over_keyguard', method, arguments: values });
 
     call(1, 'holding');
     call(2, 'pressed', { kind: 'call', id: 'c1', action: 'answer' });

@@ -5,7 +5,7 @@ import { readText } from '../readers.ts';
 
 const channel = 'corvane/files';
 
-/** The port carries texts, so a file crosses it in pieces that hold up neither side. */
+/** The host takes texts, so a file goes to it in pieces that hold up neither side. */
 const pieceBytes = 384 * 1024;
 
 /** The host may first ask the person for access. */

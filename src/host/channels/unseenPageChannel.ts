@@ -3,7 +3,7 @@ import { type NotificationPress, readNotificationPress } from '../notifications/
 import { readObject } from '../readers.ts';
 
 const name = 'corvane/unseen_page';
-/** A phone that was asleep is slow to hand the port over. */
+/** A phone that was asleep is slow at first. */
 const patience = 60_000;
 
 export type UnseenTask =
