@@ -18,15 +18,19 @@ const uses = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8
     }));
   });
 
-it('has every channel and call in docs/host.md and in the practice host', () => {
+it("has every channel and call in the host's pages of docs and in the practice host", () => {
   const host = new PracticeHost();
-  const sections = read('../../docs/host.md').split(/^#+ /m);
+  // A small channel has no section of its own, but a row in a table.
+  const sections = ['host.md', 'host-support.md'].flatMap((page) =>
+    read(`../../docs/${page}`).split(/^#+ |^\| (?=`corvane\/)/m),
+  );
   const missing = uses.flatMap(({ kind, channel, method }) => {
-    const section = sections.find((one) => one.split('\n', 1)[0]?.includes(`\`${channel}\``));
-    const isWritten = section?.includes(`\`${method ?? channel}\``);
+    const isWritten = sections.some(
+      (one) => one.split('\n', 1)[0]?.includes(`\`${channel}\``) && one.includes(`\`${method ?? channel}\``),
+    );
     const isAnswered = kind === 'handleCalls' || host.knows(channel, method);
     const what = `${channel} ${method ?? kind}`;
-    return [isWritten ? [] : `docs/host.md: ${what}`, isAnswered ? [] : `e2e/host: ${what}`].flat();
+    return [isWritten ? [] : `docs: ${what}`, isAnswered ? [] : `e2e/host: ${what}`].flat();
   });
   expect(missing).toEqual([]);
   expect(new Set(uses.map(({ kind }) => kind))).toEqual(
