@@ -394,10 +394,9 @@ describe('without a microphone', () => {
 
   it('a talk ends when its voice is refused, though something else was in the way already', async () => {
     const { session, floors, push } = await onTheChannel();
-    const { microphone, media } = session.stay;
+    const { media } = session.stay;
     await push();
-    microphone.works = false;
-    media.tellTheWay();
+    microphones[0]?.mute();
     expect(floors.at(-1)).toBe('my granted');
     media.voiceWasTaken(false);
     expect(floors.at(-1)).toBe('my denied');

@@ -159,6 +159,17 @@ it('is followed by another one when it is unplugged during a talk', async () => 
   expect([device.microphones.length, device.openMicrophones(), isHeard()]).toEqual([2, 1, true]);
 });
 
+it('is told silent for as long as it is muted elsewhere, and refuses no talk', async () => {
+  const { session, events, join, isHeard } = await voiceSession();
+  await join();
+  device.microphones[0]?.mute();
+  expect(events.voiceWay.value).toBe('noMicrophone');
+  session.stay.microphone.startRecord();
+  expect(isHeard()).toBe(true);
+  device.microphones[0]?.mute(false);
+  expect(events.voiceWay.value).toBe('open');
+});
+
 it('tries again when the service or the device refuses, less and less often', async () => {
   device.getUserMedia.mockRejectedValueOnce(new Error('in use')).mockRejectedValueOnce(new Error('in use'));
   const { service, session, join } = await voiceSession();

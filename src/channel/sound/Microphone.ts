@@ -21,14 +21,18 @@ const operation = 'produce_audio';
 export class Microphone extends StayPart {
   /** Which route the microphone was opened for; less than any when it never was. */
   captureRouteGeneration = -1;
-  /** False from the moment when it can't be opened until it is open again. */
-  works = true;
-
   private readonly opening = new SingleFlight();
   private readonly producing = new SingleFlight();
   /** From `startRecord` to `stopRecord`. */
   private transmitting = false;
   private unheard: ReturnType<typeof setTimeout> | undefined;
+  /** False from the moment when it can't be opened until it is open again. */
+  private canBeOpened = true;
+
+  /** Not while it is muted on the headset or by the computer, though it is open. */
+  get works(): boolean {
+    return this.canBeOpened && !this.track?.muted;
+  }
 
   get wantsToBeHeard(): boolean {
     return this.state.whispering || this.transmitting;
@@ -143,7 +147,7 @@ export class Microphone extends StayPart {
 
   /** A talk or a whisper ends with it. A call and a call for help go on, and are heard once it works again. */
   private failed(): void {
-    this.tellWhetherItWorks(false);
+    this.tellWhetherItOpens(false);
     this.stay.floor.giveUp('microphone_unavailable');
     this.stay.whispers.nobodyHears('ptt.noMicrophone');
   }
@@ -167,8 +171,8 @@ export class Microphone extends StayPart {
     this.unheard = undefined;
   }
 
-  private tellWhetherItWorks(works: boolean): void {
-    this.works = works;
+  private tellWhetherItOpens(canBeOpened: boolean): void {
+    this.canBeOpened = canBeOpened;
     this.stay.media.tellTheWay();
   }
 
@@ -223,10 +227,13 @@ export class Microphone extends StayPart {
       if (mediaGeneration !== state.mediaGeneration) return stop(stream);
       state.localStream = stream;
       this.captureRouteGeneration = routeGeneration;
-      this.tellWhetherItWorks(true);
+      this.tellWhetherItOpens(true);
       this.track?.addEventListener('ended', () => {
         if (stream === state.localStream) void this.ended();
       });
+      for (const muting of ['mute', 'unmute']) {
+        this.track?.addEventListener(muting, () => stay.media.tellTheWay());
+      }
       stay.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
       stay.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
       void playWaitingVoices();
@@ -296,7 +303,7 @@ export class Microphone extends StayPart {
     const { media, tracing, watches } = this.stay;
     this.state.producer = producer;
     this.stopWaitingToBeHeard();
-    if (this.localVoiceIsLive) this.tellWhetherItWorks(true);
+    if (this.localVoiceIsLive) this.tellWhetherItOpens(true);
     media.voiceWasTaken(true);
     tracing.traceVoice('producer.arrived');
     if (this.wantsToBeHeard) {

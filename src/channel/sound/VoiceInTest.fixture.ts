@@ -13,6 +13,7 @@ class FakeTrack extends EventTarget {
   readonly id = crypto.randomUUID();
   readyState = 'live';
   enabled = true;
+  muted = false;
 
   stop(): void {
     this.readyState = 'ended';
@@ -22,6 +23,12 @@ class FakeTrack extends EventTarget {
   unplug(): void {
     this.stop();
     this.dispatchEvent(new Event('ended'));
+  }
+
+  /** On the headset, or by the computer. */
+  mute(muted = true): void {
+    this.muted = muted;
+    this.dispatchEvent(new Event(muted ? 'mute' : 'unmute'));
   }
 }
 

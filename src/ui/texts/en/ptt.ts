@@ -115,7 +115,7 @@ export const ptt = {
   notAllowedToTalkHint: 'SOS still works.',
   floorTimeout: 'Talk floor request timed out.',
   noMicrophone: 'Your microphone does not work.',
-  noMicrophoneHint: 'Nobody can hear you. Check that it is connected and allowed.',
+  noMicrophoneHint: 'Nobody can hear you. Check that it is connected, switched on and allowed.',
   'floorStatus.noMicrophone': 'No microphone',
   noVoice: 'Your voice does not go out.',
   noVoiceHint: 'Nobody can hear you. Corvane is still trying.',
