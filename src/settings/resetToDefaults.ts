@@ -2,6 +2,7 @@ import { defaultShakeSettings } from '../keys/shake/ShakeSettings.ts';
 import { ShakeSettingsBus } from '../keys/shake/ShakeSettingsBus.ts';
 import { getIt } from '../services.ts';
 import { TtsService } from '../speech/TtsService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { HotkeySetting } from './keys/HotkeySetting.ts';
 import type { SettingsController } from './SettingsController.ts';
 import { type SoundSwitch, soundSwitches } from './soundSwitches.ts';
@@ -21,6 +22,8 @@ export function resetToDefaults(settings: SettingsController): Promise<void> {
     Promise.all([
       // Past the setters, which would play the tones.
       store.removeKeys([...sounds, 'sound_message', 'call_ringtone', 'call_ringback', 'sos_timer']),
+      store.removeKey('sound_output_device'),
+      AudioRouteController.instance.takeUpTheOutput(),
       getIt.get(TtsService).settings.reset(),
       HotkeySetting.talk(settings).reset(),
       HotkeySetting.sos(settings).reset(),

@@ -113,6 +113,7 @@ type PlainName =
   | 'sound_message'
   | `sound_message_${'branch' | 'channel' | 'private' | 'team'}`
   | 'sound_notification'
+  | 'sound_output_device'
   | 'sound_ptt_hold'
   | 'sound_ptt_release'
   | 'sound_sent'

@@ -85,15 +85,26 @@ export class AudioRouteController {
     this.store = store;
     this.givenHooks = hooks;
     this.preferConnectedAccessory.next(store.getBoolValue('sound_to_connected_device', true));
+    this.browser.store = store;
+    void this.takeUpTheOutput();
   }
 
   private get hooks(): AudioRouteHooks {
     return this.givenHooks ?? audioRouteHooks.all;
   }
 
-  /** As it opens a microphone, a phone's web view leads the sound where it likes. */
+  /**
+   * As it opens a microphone, a phone's web view leads the sound where it likes. Before that, a browser may not have named
+   * its loudspeakers.
+   */
   async takeTheAudioFromWebRtc(): Promise<void> {
     await this.phone?.takeItBack();
+    await this.takeUpTheOutput();
+  }
+
+  /** In a browser, the sound goes where the person has chosen, as after a load or once that was put back. */
+  async takeUpTheOutput(): Promise<void> {
+    if (!this.phone) await this.browser.takeUpTheChoice();
   }
 
   /** A call has the sound, and leaving a page must not take it away. */

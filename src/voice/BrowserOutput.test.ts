@@ -1,5 +1,8 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from './AudioRouteController.ts';
+import { noAudioRouteHooks } from './noAudioRouteHooks.fixture.ts';
 
 /** A computer with these outputs, and a browser that can send its sound to each that is there. */
 const computer = vi.hoisted(() => {
@@ -25,7 +28,13 @@ const computer = vi.hoisted(() => {
 
 const usual = { default: 'Default - Speakers', communications: 'Communications - Speakers', s: 'Speakers' };
 const withMore = { ...usual, b: 'Kim’s Buds', u: 'USB Headset' };
-const sound = new AudioRouteController();
+let store: SharedPrefsStorageService;
+let sound: AudioRouteController;
+
+function loadThePage(): void {
+  sound = new AudioRouteController();
+  sound.start(store, noAudioRouteHooks);
+}
 
 const offered = async () =>
   (await sound.availableOutputs()).map((option) => [
@@ -38,7 +47,11 @@ async function choose(label: string): Promise<void> {
   if (option) await sound.choose(option);
 }
 
-afterEach(() => vi.restoreAllMocks());
+beforeEach(async () => {
+  store = await memoryPrefs();
+  loadThePage();
+  return () => vi.restoreAllMocks();
+});
 
 it('offers what the browser has, and nothing of a phone', async () => {
   computer.plug({ default: '' });
@@ -77,6 +90,23 @@ it('still ticks the chosen device when it is the only one left', async () => {
   await choose('Speakers');
   computer.plug(usual);
   expect(await offered()).toContainEqual(['speaker', '✓ Speakers']);
+});
+
+it('comes back to the chosen device after a load and whenever it is plugged in, until the settings are put back', async () => {
+  computer.plug(withMore);
+  await choose('USB Headset');
+  loadThePage();
+  await vi.waitFor(() => expect(sound.route).toBe('wired'));
+  computer.plug(usual);
+  await vi.waitFor(() => expect(sound.route).toBe('speaker'));
+  loadThePage();
+  computer.plug(withMore);
+  await sound.takeTheAudioFromWebRtc();
+  expect([sound.route, (await offered()).at(-1)]).toEqual(['wired', ['wired', '✓ USB Headset']]);
+
+  await store.removeKey('sound_output_device');
+  await sound.takeUpTheOutput();
+  expect((await offered())[0]).toEqual(['speaker', '✓ Default - Speakers']);
 });
 
 it('follows the computer’s own setting to another kind of device', async () => {

@@ -1,6 +1,7 @@
 import type { Subscription } from 'rxjs';
 import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import type { AudioRoute } from '../host/channels/audioModeChannel.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { SoundPlayer } from '../ui/sounds/SoundPlayer.ts';
 import { type AudioOutputOption, fromBrowser } from './AudioOutputOption.ts';
 import { VoicePlayer } from './VoicePlayer.ts';
@@ -10,6 +11,8 @@ const usual = 'default';
 
 /** Where a browser sends the sound, as far as a page has a say in it. */
 export class BrowserOutput {
+  /** Theirs is kept in it, also while it is unplugged. */
+  store: SharedPrefsStorageService | undefined;
   private readonly moved: (route: AudioRoute) => void;
   private deviceId: string | null = usual;
   private watching: Subscription | undefined;
@@ -29,24 +32,45 @@ export class BrowserOutput {
     return deviceId === this.deviceId;
   }
 
-  /** Leaves the sound where it is when it can't be had there. */
-  async use({ deviceId, route }: AudioOutputOption): Promise<void> {
+  /** The person wants it there. Leaves the sound where it is when it can't be had there. */
+  async use(option: AudioOutputOption): Promise<void> {
+    if (!(await this.moveTo(option))) return;
+    const { deviceId } = option;
+    if (deviceId === null || deviceId === usual) await this.store?.removeKey('sound_output_device');
+    else await this.store?.setStringValue('sound_output_device', deviceId);
+  }
+
+  /** After a load, or after the settings were put back, the sound may not be where they want it. */
+  async takeUpTheChoice(): Promise<void> {
+    if (this.chosen !== this.deviceId) await this.follow();
+  }
+
+  private get chosen(): string {
+    return this.store?.getStringValue('sound_output_device') || usual;
+  }
+
+  private async moveTo({ deviceId, route }: AudioOutputOption): Promise<boolean> {
     const id = deviceId === usual || deviceId === null ? '' : deviceId;
-    if (!(await VoicePlayer.playThrough(id))) return;
+    if (!(await VoicePlayer.playThrough(id))) return false;
     SoundPlayer.playThrough(id);
     this.deviceId = deviceId;
     this.moved(route);
-    this.watching ??= audioDevicesChanged.subscribe(() => void this.leaveWhatIsUnplugged());
+    this.watch();
+    return true;
+  }
+
+  private watch(): void {
+    this.watching ??= audioDevicesChanged.subscribe(() => void this.follow());
   }
 
   /** A browser would play on into a device that is gone, and nobody would hear it. */
-  private async leaveWhatIsUnplugged(): Promise<void> {
+  private async follow(): Promise<void> {
+    this.watch();
     const outputs = await listBrowserOutputs();
-    const [first] = outputs;
-    const inUse = outputs.find((output) => this.isInUse(output));
+    const there = outputs.find(({ deviceId }) => deviceId === this.chosen) ?? outputs[0];
     // The computer's own setting may name another kind of device by now.
-    if (inUse) this.moved(inUse.route);
-    else if (first) await this.use(first);
+    if (there && this.isInUse(there)) this.moved(there.route);
+    else if (there) await this.moveTo(there);
   }
 }
 
