@@ -13,6 +13,7 @@ const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id)
 export class ReadMarks {
   private readonly thread: ChatThread;
   private openedUpTo: number | null = null;
+  private newestShown: number | null = null;
   private newestRead: number | null = null;
 
   constructor(thread: ChatThread) {
@@ -28,7 +29,17 @@ export class ReadMarks {
     return NewMessageDivider.settle(state.value.dividerAt, this.openedUpTo, listed, new Set(own));
   }
 
-  /** For the latest messages, once they are on screen. */
+  /** For the latest messages, once they are on screen: nothing else tells of them any more, whether somebody looks or not. */
+  areShown(messages: readonly ChatMessage[]): void {
+    const { conversation } = this.thread.inputs;
+    const newest = Math.max(0, ...idsOf(messages));
+    if (this.newestShown !== null && newest <= this.newestShown) return;
+    this.newestShown = newest;
+    void new SaidOnce(prefs()).upTo(conversation, newest);
+    void SystemNotices.instance.clearConversation(conversation);
+  }
+
+  /** And somebody is there to read them. */
   sayItWasRead(messages: readonly ChatMessage[]): void {
     const { visit, inputs } = this.thread;
     const newest = Math.max(0, ...idsOf(messages));
@@ -37,8 +48,6 @@ export class ReadMarks {
     this.newestRead = newest;
 
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
-    void new SaidOnce(prefs()).upTo(inputs.conversation, newest);
-    void SystemNotices.instance.clearConversation(inputs.conversation);
     // Nobody has to read what they wrote themselves.
     const isNews = messages.some(({ id, mine }) => !mine && id > (before ?? 0));
     if (before === null || isNews) void this.tellTheServer(before);

@@ -6,6 +6,7 @@ import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { windowFocus } from '../../host/windowFocus.ts';
 import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
@@ -128,6 +129,35 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   visit.end();
   await nextPoll();
   expect(history).not.toHaveBeenCalled();
+});
+
+it('reads nothing in a window that stands beside another one, though nothing else tells of it, and all once it has the focus', async () => {
+  const { visit, server, history, window, everythingIsOld, open } = await threadsInTest();
+  onTestFinished(() => windowFocus.next(true));
+  const cleared = vi.spyOn(SystemNotices.instance, 'clearConversation');
+  const reads = () => [
+    history.mock.calls.filter(([, how]) => !how?.peek).length,
+    ChatOpenedUpTo.read(visit, { scope: 'team' }),
+    cleared.mock.calls.length,
+  ];
+  windowFocus.next(false);
+  server.says = theirs(1);
+  const thread = open();
+  await answered();
+  server.says = theirs(1, 2);
+  await nextPoll();
+  expect([shown(thread), reads()]).toEqual([
+    [1, 2],
+    [0, 0, 2],
+  ]);
+  windowFocus.next(true);
+  expect(reads()).toEqual([1, 2, 2]);
+
+  everythingIsOld();
+  await thread.loading.showAround(1);
+  windowFocus.next(false);
+  await nextPoll();
+  expect(window).toHaveBeenCalledOnce();
 });
 
 it('tells the server that messages were read once they are on screen, and again where that got lost', async () => {

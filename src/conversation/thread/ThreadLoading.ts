@@ -1,4 +1,4 @@
-import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, skip } from 'rxjs';
+import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, merge, skip } from 'rxjs';
 import { sayWhatJustArrived } from '../../alerts/live/sayWhatJustArrived.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import type { ChatResult } from '../../chat/ChatResult.ts';
@@ -6,6 +6,7 @@ import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { windowFocus } from '../../host/windowFocus.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -71,7 +72,7 @@ export class ThreadLoading {
     }
 
     this.showTheCached();
-    thread.add(thread.scrolling.isAtFoot.subscribe(() => this.readWhatIsInView()));
+    thread.add(merge(thread.scrolling.isAtFoot, windowFocus).subscribe(() => this.readWhatIsInView()));
     thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
     const isReadAloud = getIt.has(TtsService) && getIt.get(TtsService).settings.isReading(conversation.scope);
     const every = isReadAloud ? pollEveryWhileReadAloud : pollEvery;
@@ -137,7 +138,8 @@ export class ThreadLoading {
 
   private async load(number: number, isSeen: boolean): Promise<void> {
     // Fetching old messages marks them as read, and the way back to the front loads them anyway.
-    if (this.thread.state.value.anchor !== null && !isSeen) return;
+    const mayRead = isSeen && windowFocus.value;
+    if (this.thread.state.value.anchor !== null && !mayRead) return;
     const result = await this.fetch();
     if (this.thread.isClosed || result.kind === 'dropped') return;
     if (number !== this.loads) return this.lastLoad;
@@ -220,7 +222,9 @@ export class ThreadLoading {
     const { scrolling, state, isClosed } = this.thread;
     const { anchor, messages } = state.value;
     const isInView = this.watched.value && anchor === null && !this.jump && scrolling.isAtFoot.value;
-    if (isInView && this.hasLoaded && !isClosed) this.marks.sayItWasRead(messages);
+    if (!isInView || !this.hasLoaded || isClosed) return;
+    this.marks.areShown(messages);
+    if (windowFocus.value) this.marks.sayItWasRead(messages);
   }
 
   private forgetItsMedia(messageId: number): void {
