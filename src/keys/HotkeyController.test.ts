@@ -115,6 +115,13 @@ describe('with a keyboard', () => {
     expect(heard).toEqual(once);
   });
 
+  it('stops with the end of Command: macOS tells of no key that comes up beside it', () => {
+    key('keyup', 'MetaLeft', { key: 'Meta' });
+    key('keydown');
+    key('keyup', 'MetaLeft', { key: 'Meta' });
+    expect(heard).toEqual(once);
+  });
+
   it.each<[string, () => unknown]>([
     ['looks at another window', () => window.dispatchEvent(new Event('blur'))],
     ['hides the page', () => appLifecycle.next('hidden')],

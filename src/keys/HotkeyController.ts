@@ -153,7 +153,9 @@ export class HotkeyController {
   }
 
   private keyUp(event: KeyboardEvent): void {
-    if (event.code !== this.held) return;
+    // macOS tells of no key that comes up while Command is down.
+    const mayBeUp = event.code === this.held || event.key === 'Meta';
+    if (!this.held || !mayBeUp) return;
     event.preventDefault();
     this.held = null;
     this.hold.up('key', 'keyboard');

@@ -40,7 +40,9 @@ export function useHeld(hold: ButtonHold) {
       if (isTalkKey(event) && !event.repeat) hold.down('key', 'keyboard');
     },
     onKeyUp(event: KeyboardEvent) {
-      if (isTalkKey(event)) hold.up('key', 'keyboard');
+      // macOS tells of no key that comes up while Command is down.
+      const mayBeUp = isTalkKey(event) || (event.key === 'Meta' && hold.isOn);
+      if (mayBeUp) hold.up('key', 'keyboard');
     },
     onBlur() {
       if (!hold.isAtRest) hold.up('key', 'keyboard', { isCancelled: true });

@@ -53,6 +53,14 @@ it('stays through a cooldown that begins while it records', async () => {
   expect(screen.getByRole('timer').textContent).toBe('9');
 });
 
+it('sends what was said when Command is let go of: macOS hides that the other key came up', async () => {
+  const { microphone, send, button } = await holdItByKey();
+  fireEvent.keyUp(button, { key: 'Meta' });
+  expect(microphone.isOpen()).toBe(false);
+  await pass(200);
+  expect(send.mock.calls).toMatchObject([[{ durationMs: 1500 }]]);
+});
+
 it('closes the microphone when the right to send goes, and hands on what was said until then', async () => {
   const { microphone, send, takeTheRightAway } = await holdItByKey();
   takeTheRightAway();

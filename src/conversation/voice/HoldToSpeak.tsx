@@ -76,7 +76,9 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
   }
 
   function keyUp(event: KeyboardEvent) {
-    if (!isHoldKey(event.key)) return;
+    // macOS tells of no key that comes up while Command is down.
+    const mayBeUp = event.key === 'Meta' && !finger.current && recording?.isHeld;
+    if (!isHoldKey(event.key) && !mayBeUp) return;
     event.preventDefault();
     end(true);
   }

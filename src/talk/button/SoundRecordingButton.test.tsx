@@ -84,7 +84,8 @@ it('shows a press at once and says it with the answer, and takes both back', () 
   fireEvent.keyDown(button, { key: ' ' });
   act(() => vi.advanceTimersByTime(150));
   expect(seen()).toEqual(['active', expect.any(String), 'ptt.button.speaking', 'true']);
-  fireEvent.keyUp(button, { key: ' ' });
+  // Beside Command, macOS doesn't tell that the space bar came up.
+  fireEvent.keyUp(button, { key: 'Meta' });
   expect(seen()).toEqual(whileFree);
 });
 
