@@ -21,7 +21,7 @@ it('blames no setting of a browser for what is on, or for a microphone that is n
   const router = createMemoryRouter([{ path: '/', Component: ReachingThisPhonePage }]);
   render(<RouterProvider router={router} />);
 
-  await screen.findByText('Nobody can hear you. Check that it is connected and allowed.');
+  await screen.findByText('Nobody can hear you. Check that it is connected, switched on and allowed.');
   fireEvent.click(screen.getByRole('button', { name: 'Change: Notifications' }));
   await new Promise((resolve) => setTimeout(resolve));
   expect(guidance).not.toHaveBeenCalled();
