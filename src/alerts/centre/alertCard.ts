@@ -4,6 +4,7 @@ import Forum from '~icons/material-symbols/forum-rounded';
 import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { storedChannel } from '../../channel/list/joinedChannelRights.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
@@ -57,7 +58,9 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   const title = caller ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : alert.title;
   // Whoever reads a card has the app open.
   const more = body === notice('wake.sosText') ? '' : body;
-  const text = NoticeWords.join(NoticeWords.join(title, more), began);
+  const channel = storedChannel(prefs(), channelId)?.name ?? '';
+  const callsElsewhere = kind === 'emergency' && channelId !== joinedChannelId(prefs());
+  const text = [callsElsewhere ? channel : '', more, began].reduce(NoticeWords.join, title);
   const dedupeKey = cardKeyOf(wakeId || alert.title);
   const open = {
     actionLabel: 'Open',
@@ -76,9 +79,8 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   } else if (kind !== 'call') {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
-    const channel = scope === 'channel' ? storedChannel(prefs(), channelId) : null;
     toasts.show(text, {
-      title: (group ?? channel)?.name,
+      title: scope === 'channel' ? channel : group?.name,
       // There is more to read than in other cards that can wait.
       ...(scope === 'group' && { duration: 6000 }),
       ...looks[kind],
