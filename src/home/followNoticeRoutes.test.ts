@@ -1,16 +1,22 @@
 import { createMemoryRouter } from 'react-router';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { afterEach, beforeEach, describe, expect, it, type Mock, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { chatTabOf } from '../inbox/chatTabOf.tsx';
 import { conversationOf } from '../inbox/tab/OpenChat.ts';
 import { OpenChats } from '../inbox/tab/OpenChats.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { callForHelp } from '../messages/alerts/phrasings.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
+import { channelQuestions } from '../talk/channelQuestions.tsx';
 import '../ui/texts/homeTexts.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { followNoticeRoutes } from './followNoticeRoutes.ts';
 import { HomeTabs } from './HomeTabs.ts';
 
@@ -20,12 +26,13 @@ const channels = [
 ];
 
 let account: AccountInTest;
+let channel: SocketBloc;
 
 beforeEach(async () => {
   account = await AccountInTest.start();
   const { store, running, visit } = account;
   await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
-  aQuietChannel(store);
+  channel = aQuietChannel(store);
   Pages.follow(createMemoryRouter([{ path: '*' }], { initialEntries: [framePath] }));
   HomeTabs.startOver();
   running.add(followNoticeRoutes(new HomeTabs()));
@@ -34,6 +41,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   ActiveCallGuard.instance.reset();
+  channel.ownSos.next({ kind: 'none' });
   vi.restoreAllMocks();
 });
 
@@ -53,4 +61,75 @@ it.each([
   const chat = opened.mock.lastCall?.[0] ?? expect.fail('Nothing opened.');
   expect([conversationOf(chat), chat.openAt]).toEqual([{ scope: 'channel', channelId: '12' }, 5]);
   expect(Pages.top).toBe(isInACall ? 'call' : framePath);
+});
+
+describe('an SOS on another channel', () => {
+  const isHeard = { wake_id: 9, kind: 'sos' };
+  const amara = {
+    kind: 'emergency',
+    ...callForHelp('Amara Okafor', ''),
+    actorUserId: 1,
+    wakeId: '9',
+  } as const;
+  const theCard = 'Amara Okafor needs help. Harbour';
+  let asked: Record<'leaveTheChannel' | 'switchTo', Mock>;
+
+  beforeEach(() => {
+    account.answer = () => answerWith({ events: [isHeard] });
+    pendingChannelJoin.next(null);
+    const leaveTheChannel = vi.spyOn(channelQuestions, 'leaveTheChannel').mockResolvedValue(true);
+    const switchTo = vi.spyOn(channelQuestions, 'switchTo').mockResolvedValue(true);
+    asked = { leaveTheChannel, switchTo };
+    onTestFinished(AppNotifications.instance.hostIsPresent());
+    onTestFinished(() => AppNotifications.instance.clear());
+  });
+
+  const press = (more: Partial<AppAlert> = {}) => {
+    const alert = AppAlert.of({ ...amara, channelId: '12', ...more });
+    // As its notification keeps it.
+    NoticeRoute.pending.next(NoticeRoute.decode(NoticeRoute.encode(NoticeRoute.forAlert(alert))));
+  };
+  const cards = () => AppNotifications.instance.showing.value.map(({ message }) => message);
+  const whatWasAsked = () => [...asked.leaveTheChannel.mock.calls, ...asked.switchTo.mock.calls].flat();
+
+  it.each([
+    ['another', '11', ['Valley', 'Harbour']],
+    ['no', '', ['Harbour']],
+  ])('leads whoever is on %s channel to the caller, once they agree', async (_which, on, question) => {
+    await account.store.setStringValue('room_name', on);
+    asked.leaveTheChannel.mockResolvedValueOnce(false);
+    asked.switchTo.mockResolvedValueOnce(false);
+    press();
+    await vi.waitFor(() => expect([whatWasAsked(), cards()]).toEqual([question, [theCard]]));
+    expect(pendingChannelJoin.value).toBeNull();
+    press();
+    await vi.waitFor(() => expect(pendingChannelJoin.value).toEqual({ id: '12' }));
+    // It names her once.
+    expect([cards(), AppNotifications.instance.showing.value[0]?.repeatCount.value]).toEqual([[theCard], 1]);
+  });
+
+  it.each<[string, () => unknown, string[]]>([
+    ['is over', () => Object.assign(account, { answer: () => answerWith({ events: [] }) }), []],
+    ['is on their own channel', () => account.store.setStringValue('room_name', '12'), []],
+    ['comes during a call', () => ActiveCallGuard.instance.connected('7'), [theCard]],
+    ['comes during their own', () => channel.ownSos.next({ kind: 'live' }), [theCard]],
+  ])('asks nothing where it %s', async (_what, happens, shown) => {
+    await happens();
+    press();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect([whatWasAsked(), cards()]).toEqual([[], shown]);
+  });
+
+  it('waits for no server that is silent, and tells also of one whose channel nobody knows', async () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    account.answer = () => new Promise(() => {});
+    press();
+    await vi.advanceTimersByTimeAsync(2_100);
+    expect(whatWasAsked()).toEqual(['Harbour']);
+    AppNotifications.instance.clear();
+    press({ channelId: null, wakeId: '', caller: '' });
+    await vi.advanceTimersByTimeAsync(2_100);
+    expect([whatWasAsked(), cards()]).toEqual([['Harbour'], ['Somebody needs help']]);
+  });
 });

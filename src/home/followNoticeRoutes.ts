@@ -18,6 +18,7 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { openMyReports } from '../userReports/openMyReports.tsx';
 import { accountsWithASession } from './accountActions.ts';
+import { goToWhoeverCalls } from './goToWhoeverCalls.ts';
 import { type HomeTabs, tabIsOpenFor, whyThisSectionIsShut } from './HomeTabs.ts';
 import { meActions } from './me/meActions.tsx';
 
@@ -40,7 +41,7 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
     // Also where it came for another account: that need not be whose message it was.
     if (route.target === 'nowhere') return;
     if (route.acct && route.acct !== visit.accountId) void switchFor(route);
-    else void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
+    else void closeWhatIsOnTop().then(() => visit.isOver || open(visit, route, tabs));
   });
 }
 
@@ -67,7 +68,7 @@ async function closeWhatIsOnTop(): Promise<void> {
   await Pages.goTo(framePath);
 }
 
-function open(route: NoticeRoute, tabs: HomeTabs): void {
+function open(visit: AccountVisit, route: NoticeRoute, tabs: HomeTabs): void {
   const rights = AppPermissions.of(prefs());
   const tab = tabOf[route.target];
   if (tab && !tabIsOpenFor(tab, rights)) {
@@ -92,6 +93,8 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       break;
     case 'talkScreen':
       if (route.invite) invitationAskedFor.next(route.invite);
+      // Whoever it names calls for help.
+      if (person || name) void goToWhoeverCalls(visit, route);
       break;
     case 'callHistory':
       void openCallHistory();

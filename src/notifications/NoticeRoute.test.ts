@@ -49,7 +49,10 @@ it.each([
     { kind: 'broadcast', scope: 'team', messageId: 5, channelId: '7' },
     to('chatSection', { scope: 'team', at: 5 }),
   ],
-  [{ kind: 'emergency', channelId: '7' }, to('talkScreen', { channel: '7' })],
+  [
+    { kind: 'emergency', channelId: '7', caller: 'Ana', actorUserId: 2 },
+    to('talkScreen', { channel: '7', person: 2, name: 'Ana' }),
+  ],
   [{ kind: 'emergency', scope: 'team', messageId: 5 }, to('chatSection', { scope: 'team', at: 5 })],
   [{ kind: 'message', scope: 'group', groupId: 3 }, to('chatSection', { scope: 'group', group: 3 })],
   [{ kind: 'message', scope: 'private' }, to('privateChat', { scope: 'private', system: true, name: 'Ana' })],

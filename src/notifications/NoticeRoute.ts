@@ -26,7 +26,7 @@ export interface NoticeRoute {
   readonly target: NoticeTarget;
   /** An operator's notice. */
   readonly notice: string;
-  /** The colleague of a private conversation, and the name to give it. Or who calls for help on a channel. */
+  /** The colleague of a private conversation, and the name to give it. On the way to the talk screen, who calls for help. */
   readonly person: number | null;
   readonly name: string;
   readonly scope: ChatScope | null;
@@ -170,7 +170,11 @@ function routeOf(alert: AppAlert): NoticeRoute {
       return to('nowhere');
     case 'emergency':
       if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
-      return to('talkScreen', { channel: alert.channelId, person: alert.actorUserId });
+      return to('talkScreen', {
+        channel: alert.channelId,
+        person: alert.actorUserId,
+        name: alert.caller,
+      });
     case 'broadcast':
       if (alert.noticeId) return to('notices', { notice: alert.noticeId });
       if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);

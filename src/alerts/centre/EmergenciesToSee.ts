@@ -2,9 +2,12 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { callForHelp } from '../../messages/alerts/phrasings.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -26,8 +29,8 @@ export class EmergenciesToSee {
 
   private readonly visit: AccountVisit;
   private waiting: { readonly alert: AppAlert; readonly since: Date }[] = [];
-  /** The wake id by which each colleague's call for help was told last. */
-  private readonly toldBy = new Map<number, string>();
+  /** The wake id by which each colleague's call for help was told last in this run. Without a caller, it stands for them. */
+  private readonly toldBy = new Map<number | string, string>();
 
   private readonly asking = new SteadyPoll({
     every: asksEvery,
@@ -46,6 +49,15 @@ export class EmergenciesToSee {
     if (appLifecycle.value === 'resumed') this.showCard(alert);
     else this.waiting.push({ alert, since });
     if (!this.visit.isOver) this.asking.start();
+  }
+
+  /** A press on its notification may have begun this run, in which nothing has told of it yet. */
+  wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
+    if (this.toldBy.get(person || wakeId) === wakeId) return;
+    // An alert without a wake id may be another account's, where the caller's id is somebody else's.
+    const caller = wakeId ? DirectoryNames.instance.nameOr(name, person) : name;
+    const words = callForHelp(caller, '');
+    this.tell(AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person }));
   }
 
   /** Its channel has told that it is over. */
@@ -87,9 +99,10 @@ export class EmergenciesToSee {
    * people in need. Gives since when the earlier word has waited.
    */
   private takeBackTheEarlierWordOf({ kind, messageId, actorUserId, wakeId }: AppAlert): Date | undefined {
-    if (kind !== 'emergency' || messageId > 0 || !actorUserId) return undefined;
-    const earlier = this.toldBy.get(actorUserId);
-    this.toldBy.set(actorUserId, wakeId);
+    if (kind !== 'emergency' || messageId > 0) return undefined;
+    const caller = actorUserId || wakeId;
+    const earlier = this.toldBy.get(caller);
+    this.toldBy.set(caller, wakeId);
     if (!earlier) return undefined;
     const waited = this.waiting.find(({ alert }) => alert.wakeId === earlier);
     this.drop(earlier);
