@@ -1,3 +1,4 @@
+import { defer, Subject } from 'rxjs';
 import { describe, expect, it, vi } from 'vitest';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
@@ -5,6 +6,12 @@ import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+/** Whoever listened in an earlier test hears no more. */
+let devicesChanged = new Subject<void>();
+vi.mock('../../host/channels/audioDevicesChanged.ts', () => ({
+  audioDevicesChanged: defer(() => devicesChanged),
+}));
 
 const device = voiceInTest();
 
@@ -157,6 +164,24 @@ it('is followed by another one when it is unplugged during a talk', async () => 
   device.microphones[0]?.unplug();
   await pass(1);
   expect([device.microphones.length, device.openMicrophones(), isHeard()]).toEqual([2, 1, true]);
+});
+
+it('is opened anew for a headset that comes later, also during a talk, where the computer prefers it', async () => {
+  devicesChanged = new Subject();
+  const { session, isHeard, join } = await voiceSession();
+  await join();
+  session.stay.microphone.startRecord();
+  const comes = async (label: string) => {
+    device.preferred.label = label;
+    devicesChanged.next();
+    await pass(1);
+    return [device.openMicrophones(), device.microphones.at(-1)?.label, isHeard()];
+  };
+  const before = device.preferred.label;
+  expect(await comes(before)).toEqual([1, before, true]);
+  expect(device.microphones).toHaveLength(1);
+  expect(await comes('Default - Headset')).toEqual([1, 'Default - Headset', true]);
+  device.preferred.label = before;
 });
 
 it('is told silent for as long as it is muted elsewhere, and refuses no talk', async () => {

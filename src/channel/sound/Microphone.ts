@@ -1,10 +1,14 @@
 import type { Producer } from 'mediasoup-client/types';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { audioDevicesChanged } from '../../host/channels/audioDevicesChanged.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { onceQuietFor } from '../../host/onceQuietFor.ts';
 import { SoundDevices } from '../../host/SoundDevices.ts';
 import { pause } from '../../network/pause.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { playWaitingVoices } from '../../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import type { ChannelStay } from '../session/ChannelStay.ts';
 import { StayPart } from '../session/StayPart.ts';
 import { SingleFlight } from './SingleFlight.ts';
 import { switchSender } from './switchSender.ts';
@@ -13,6 +17,8 @@ const attempts = 14;
 /** How long somebody may speak before there is a way for their voice, in milliseconds. */
 const unheardAtMost = 4_000;
 const operation = 'produce_audio';
+/** A headset comes as several devices, in milliseconds. */
+const devicesSettleWithin = 500;
 
 /**
  * This person's voice: the microphone, and the producer that carries it to the others. Both are ready and silent from
@@ -28,6 +34,14 @@ export class Microphone extends StayPart {
   private unheard: ReturnType<typeof setTimeout> | undefined;
   /** False from the moment when it can't be opened until it is open again. */
   private canBeOpened = true;
+
+  constructor(stay: ChannelStay) {
+    super(stay);
+    // A phone's own rules say which one is opened.
+    if (inAndroidHost) return;
+    const settled = audioDevicesChanged.pipe(onceQuietFor(devicesSettleWithin));
+    stay.add(settled.subscribe(() => void this.followTheComputer()));
+  }
 
   /** Not while it is muted on the headset or by the computer, though it is open. */
   get works(): boolean {
@@ -186,6 +200,17 @@ export class Microphone extends StayPart {
     this.failed();
   }
 
+  /** A headset that has just come is heard through at once, and is to be spoken into, too. */
+  private async followTheComputer(): Promise<void> {
+    const { track } = this;
+    if (track?.getSettings().deviceId !== 'default') return;
+    const preferred = await preferredMicrophone();
+    if (!preferred || preferred === track.label || track !== this.track) return;
+    // As long as it is open, a browser gives the same one again.
+    this.dropCapture();
+    await this.produceAudio();
+  }
+
   private closeProducer(): void {
     this.state.producer?.close();
     this.state.producer = null;
@@ -311,6 +336,12 @@ export class Microphone extends StayPart {
       void watches.watchThatWeAreActuallyHeard();
     } else this.pauseLocalProducer('producer_arrived_idle');
   }
+}
+
+/** By its name, which holds that of the real device. */
+async function preferredMicrophone(): Promise<string | undefined> {
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  return devices.find(({ kind, deviceId }) => kind === 'audioinput' && deviceId === 'default')?.label;
 }
 
 function stop(stream: MediaStream | null): void {

@@ -11,9 +11,17 @@ import { FakePeerConnection } from './FakePeerConnection.fixture.ts';
 class FakeTrack extends EventTarget {
   readonly kind = 'audio';
   readonly id = crypto.randomUUID();
+  readonly label: string;
   readyState = 'live';
   enabled = true;
   muted = false;
+
+  constructor(label = 'Default') {
+    super();
+    this.label = label;
+  }
+
+  getSettings = () => ({ deviceId: this.label.startsWith('Default') ? 'default' : this.label });
 
   stop(): void {
     this.readyState = 'ended';
@@ -80,18 +88,21 @@ export function voiceInTest() {
 /** The device alone, for tests that keep their own time. */
 export function microphoneInTest() {
   const microphones: FakeTrack[] = [];
+  /** The one that the computer prefers. */
+  const preferred = { label: 'Default' };
   const getUserMedia = vi.fn(async () => {
-    const track = new FakeTrack();
+    const track = new FakeTrack(preferred.label);
     microphones.push(track);
     return new FakeStream([track]);
   });
+  const enumerateDevices = async () => [{ kind: 'audioinput', deviceId: 'default', ...preferred }];
   const status = vi.fn(async (): Promise<PermissionStatus> => 'granted');
   beforeEach(() => {
     vi.spyOn(console, 'debug').mockReturnValue();
     vi.stubGlobal('Audio', FakeAudio);
     vi.stubGlobal('MediaStream', FakeStream);
     vi.stubGlobal('RTCPeerConnection', FakePeerConnection);
-    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia, enumerateDevices } });
     vi.spyOn(PlatformPermissions, 'status').mockImplementation(status);
     vi.spyOn(PlatformPermissions, 'request').mockImplementation(status);
     FakeAudio.playing.clear();
@@ -103,7 +114,7 @@ export function microphoneInTest() {
     vi.restoreAllMocks();
   });
   const openMicrophones = () => microphones.filter(({ readyState }) => readyState === 'live').length;
-  return { microphones, openMicrophones, getUserMedia, status };
+  return { microphones, preferred, openMicrophones, getUserMedia, status };
 }
 
 /** What becomes of a transport on the network. */
