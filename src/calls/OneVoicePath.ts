@@ -30,6 +30,10 @@ export interface TalkChannelHooks {
   comeBackTo(left: NamedChannel): Promise<boolean>;
   /** They have asked for it. */
   goBackTo(left: NamedChannel): unknown;
+  /** It was offered, and nobody has said yes or no: the app leads back as soon as it can. */
+  nobodyAnswers(left: NamedChannel): unknown;
+  /** They want to be on none. */
+  giveUpTheChannel(): unknown;
 }
 
 const channelOffer = 'offer-channel-back';
@@ -113,7 +117,8 @@ export class OneVoicePath {
 
   /**
    * Offers the channel back. Also for a call that the server refused to start. Whenever nobody looks, the app goes back by
-   * itself, and the offer stands until it is there.
+   * itself, and the offer stands until it is there. It also does where nobody has answered: a window may be in sight, and
+   * whoever works beside it hears nothing of their channel.
    */
   async theCallEnded(): Promise<void> {
     const { left, neededHelp: names } = this;
@@ -121,6 +126,7 @@ export class OneVoicePath {
     this.heardOf = null;
     const isNeeded = names.length > 0;
     const offer = isNeeded ? 'oneVoice.goBackToHelp' : 'oneVoice.goBack';
+    let isAnswered = false;
     // The offer says it too.
     AppNotifications.instance.takeBack(channelLeft);
     AppNotifications.instance.show(t(offer, { names, channel: left.name }), {
@@ -129,10 +135,21 @@ export class OneVoicePath {
       priority: 'normal',
       icon: ChannelIcon,
       dedupeKey: channelOffer,
-      duration: isNeeded ? 20_000 : 8000,
-      waitsForThem: true,
+      duration: 8000,
+      news: {
+        isKnown: () => false,
+        wasPutAway: () => {
+          if (isAnswered) return;
+          isAnswered = true;
+          this.giveUpTheChannelLeft();
+        },
+        wasSeen: () => isAnswered || this.hooks?.nobodyAnswers(left),
+      },
       actionLabel: t('oneVoice.rejoin'),
-      onAction: () => this.hooks?.goBackTo(left),
+      onAction: () => {
+        isAnswered = true;
+        this.hooks?.goBackTo(left);
+      },
     });
     if (this.bringing.closed) {
       this.bringing = mayGoBack.subscribe((may) => {
@@ -147,6 +164,13 @@ export class OneVoicePath {
     this.left = null;
     this.bringing.unsubscribe();
     for (const said of [channelOffer, channelLeft]) AppNotifications.instance.takeBack(said);
+  }
+
+  /** The offer has just been put away, and goes by itself: a second tap would meet the next card. */
+  private giveUpTheChannelLeft(): void {
+    this.left = null;
+    this.bringing.unsubscribe();
+    this.hooks?.giveUpTheChannel();
   }
 
   private async bringThemBack(): Promise<void> {

@@ -21,6 +21,7 @@ import { LifeOnTheChannels } from '../talk/tuning/LifeOnTheChannels.fixture.ts';
 import { dismissPushedPages } from '../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { cardsGoInTheirTime, putCardAway } from '../ui/toasts/cardsInTime.fixture.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
@@ -44,7 +45,11 @@ const steps = 60;
 vi.mock('./voice/newCallClient.ts');
 
 timeInTest();
-beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  const cards = cardsGoInTheirTime();
+  return () => cards.unsubscribe();
+});
 const pass = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
 interface Party {
@@ -365,9 +370,12 @@ interface Surroundings {
   readonly shade: ReturnType<typeof shadeInTest>;
   readonly voices: readonly CallVoice[];
   readonly any: Any;
+  readonly life: LifeOnTheChannels;
+  /** She has put away the offer of her channel, and not gone there since. */
+  readonly her: { isOffByChoice: boolean };
 }
 
-function actsOf({ server, phone, shade, voices, any }: Surroundings): Acts {
+function actsOf({ server, phone, shade, voices, any, life, her }: Surroundings): Acts {
   const becomes = (line: CallServer['line']) => {
     if (line === server.line) return false;
     server.line = line;
@@ -398,6 +406,7 @@ function actsOf({ server, phone, shade, voices, any }: Surroundings): Acts {
   };
   const putAway = () => (somebodyLooks() ? phone.isPutAway() : false);
   const look = () => (somebodyLooks() ? false : phone.isLookedAt());
+  const offer = () => AppNotifications.instance.showing.value.find(({ message }) => /^Go back/.test(message));
   return {
     isCalled,
     isCalledAgain: isCalled,
@@ -443,11 +452,17 @@ function actsOf({ server, phone, shade, voices, any }: Surroundings): Acts {
     useAnotherApp: () => (somebodyLooks() ? phone.isPutAway({ isLocked: false }) : false),
     look,
     lookAgain: look,
-    goBackToTheChannel() {
-      const offers = AppNotifications.instance.showing.value.filter(({ message }) =>
-        /^Go back/.test(message),
-      );
-      return somebodyLooks() && offers[0] ? offers[0].action?.run() : false;
+    goBackToTheChannel: () => (offer() ? void offer()?.action?.run() : false),
+    putTheOfferAway() {
+      const card = offer();
+      if (!card) return false;
+      her.isOffByChoice = true;
+      return putCardAway(card);
+    },
+    goToTheChannel() {
+      if (!her.isOffByChoice || !somebodyLooks() || ongoing.flow) return false;
+      her.isOffByChoice = false;
+      return void life.goTo('Harbour');
     },
     loseTheLine: () => becomes(any(['none', 'dead', 'losesAnswers', 'gateway'])),
     haveALine: () => becomes('good'),
@@ -555,7 +570,8 @@ async function live(seed: number): Promise<string> {
   await life.goTo('Harbour');
   await passWatched(3_000);
   note(`It begins | ${state()}`);
-  const acts = actsOf({ server, phone, shade, voices, any });
+  const her = { isOffByChoice: false };
+  const acts = actsOf({ server, phone, shade, voices, any, life, her });
   for (let step = 0; step < steps; ) {
     const act = any(Object.keys(acts));
     const how = acts[act]?.();
@@ -581,9 +597,11 @@ async function live(seed: number): Promise<string> {
     wrong.add('The others are in a call with nobody');
   acts.othersLeave?.();
   await passWatched(12_000);
-  acts.putAway?.();
-  await passWatched(15_000);
-  note(`At rest, in a pocket | ${state()}`);
+  const place = any(['in a pocket', 'on a desk']);
+  if (place === 'in a pocket') acts.putAway?.();
+  else acts.look?.();
+  await passWatched(20_000);
+  note(`At rest, ${place} | ${state()}`);
   const held = {
     'a call': ongoing.flow,
     'the guard': !ActiveCallGuard.instance.canStartCall,
@@ -593,7 +611,8 @@ async function live(seed: number): Promise<string> {
     'its page': CallPage.isOpen,
   };
   for (const [what, is] of Object.entries(held)) if (is) wrong.add(`After all calls, there is still ${what}`);
-  if (life.where !== 'Harbour') wrong.add('After all calls, she is not back on her channel');
+  const belongs = her.isOffByChoice ? 'notOnAChannel' : 'Harbour';
+  if (life.where !== belongs) wrong.add(`After all calls, she is ${life.where}, and belongs ${belongs}`);
   for (const { caller, isIncoming, hasRung, isKnownToHer, wasOnIt } of server.calls) {
     const told = missed.filter((who) => who === caller).length;
     if (told > 0 && wasOnIt) wrong.add(`She is told that she missed ${caller}, and was on it`);

@@ -8,4 +8,6 @@ export const onTheValleyChannel: TalkChannelHooks = {
   leaveTheChannel() {},
   comeBackTo: async () => true,
   goBackTo() {},
+  nobodyAnswers() {},
+  giveUpTheChannel() {},
 };

@@ -9,7 +9,7 @@ import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { Connectivity } from '../network/Connectivity.ts';
 import { getIt } from '../services.ts';
 import { mayTakeTheVoiceFromACall } from '../talk/mayTakeTheVoiceFromACall.ts';
-import { AppNotifications, visibleFor } from '../ui/toasts/AppNotifications.ts';
+import { AppNotifications, type ToastData, visibleFor } from '../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { agreeToEndTheCall } from './agreeToEndTheCall.ts';
@@ -311,7 +311,7 @@ describe('whoever has left their channel for a call', () => {
     expect(here.told()).toContain('Go back to Valley?');
   });
 
-  it('reads who needed help there as they left, and for longer than that they may go back', async () => {
+  it('reads who needed help there as they left', async () => {
     const mei = { room: '11', name: 'Mei', socketId: 's-mei', latitude: null, longitude: null };
     const { sosCalls } = getIt.get(SocketBloc);
     sosCalls.next([mei]);
@@ -320,7 +320,7 @@ describe('whoever has left their channel for a call', () => {
     const toasts = AppNotifications.instance;
     const offers = () => toasts.showing.value.map((toast) => [toast.message, visibleFor(toast, false)]);
     await hasACall();
-    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
+    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 8000]]);
     // On a small phone there is one place, and whoever tries another channel reads why that doesn't take them.
     onTestFinished(toasts.showAtMost(1));
     toasts.error('The channel could not be joined.', { dedupeKey: 'why' });
@@ -329,11 +329,37 @@ describe('whoever has left their channel for a call', () => {
     // On the way back, they are called again.
     isOnAChannel.mockReturnValue(true);
     await hasACall();
-    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 20_000]]);
+    expect(offers()).toEqual([['Mei needed help on Valley. Go back?', 8000]]);
     OneVoicePath.instance.forgetTheChannelLeft();
     isOnAChannel.mockReturnValue(true);
     await hasACall();
     expect(offers()).toEqual([['Go back to Valley?', 8000]]);
+  });
+
+  it.each<[string, (offer: ToastData) => unknown, string[]]>([
+    ['has let the offer pass', () => {}, ['nobodyAnswers']],
+    ['has said yes', ({ action }) => action?.run(), ['goBackTo']],
+    ['has put it away', ({ news }) => news?.wasPutAway?.(), ['giveUpTheChannel']],
+  ])('is led where they belong once the card has gone, who %s', async (_who, answer, then) => {
+    const done: string[] = [];
+    const note = (what: string) => () => void done.push(what);
+    OneVoicePath.instance.hooks = {
+      ...onTheValleyChannel,
+      isOnAChannel,
+      comeBackTo,
+      goBackTo: note('goBackTo'),
+      nobodyAnswers: note('nobodyAnswers'),
+      giveUpTheChannel: note('giveUpTheChannel'),
+    };
+    await hasACall();
+    const toasts = AppNotifications.instance;
+    const [offer] = toasts.showing.value;
+    if (!offer) return expect.fail('Nothing is offered.');
+    answer(offer);
+    toasts.remove(offer.id);
+    await lookAway();
+    expect(done).toEqual(then);
+    expect(comeBackTo).toHaveBeenCalledTimes(then[0] === 'giveUpTheChannel' ? 0 : 1);
   });
 
   it('no longer reads that they have left it once they are back', async () => {

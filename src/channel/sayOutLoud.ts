@@ -39,12 +39,15 @@ export const sayWhoCalls = (name: string): Promise<boolean> => say(t('call.besid
 export const sayOverTheMicrophone = (key: TextKey, how: Pick<SpokenCue, 'until'> = {}): Promise<boolean> =>
   say(t(key), { isOverTheMicrophone: true, ...how });
 
-/** What stands on the screen in the same words. It is still true once others have finished speaking. Never fails. */
+/**
+ * What stands on the screen in the same words. It is still true once others have finished speaking. Never fails. `looks` for
+ * whoever knows better: the screen may be on, and nobody before it.
+ */
 export async function sayToWhoeverDoesNotLook(
   words: string,
-  owner: Pick<SpokenCue, 'until'> = {},
+  { looks = somebodyLooks(), ...owner }: Pick<SpokenCue, 'until'> & { looks?: boolean } = {},
 ): Promise<boolean> {
-  return !somebodyLooks() && say(words, { mayWait: true, ...owner });
+  return !looks && say(words, { mayWait: true, ...owner });
 }
 
 async function say(words: string, how: Partial<SpokenCue> = {}): Promise<boolean> {

@@ -22,6 +22,7 @@ import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { putCardAway } from '../ui/toasts/cardsInTime.fixture.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 
@@ -320,8 +321,8 @@ it('leaves the channel for a call, and goes back when that is asked for afterwar
   await joinHarbour();
   await OneVoicePath.instance.takeTheVoiceForACall();
   expect([shown(), OneVoicePath.instance.isOnAChannel]).toEqual(['Harbour, notOnAChannel', false]);
-  await tuning.pick('c3');
   ActiveCallGuard.instance.connected('7');
+  await tuning.pick('c3');
   agrees = false;
   await tuning.connect();
   expect(asked).toEqual(['end call Gate']);
@@ -736,6 +737,50 @@ describe('whoever has lost their channel', () => {
     appLifecycle.next('resumed');
     expect(shown()).toBe(expected);
     expect(told().filter((words) => words === 'Go back to Harbour?')).toHaveLength(offers);
+  });
+
+  it('to a call, goes back at a desk once nobody has answered, says so aloud, and waits for another call first', async () => {
+    await joinHarbour();
+    const call = OneVoicePath.instance;
+    await call.takeTheVoiceForACall();
+    ActiveCallGuard.instance.connected('7');
+    await tuning.pick('c3');
+    ActiveCallGuard.instance.ended('7');
+    await call.theCallEnded();
+    turn.next('later');
+    const offer = AppNotifications.instance.showing.value.at(-1);
+    AppNotifications.instance.remove(offer?.id ?? -1);
+    await settle(60_000);
+    expect([offer?.message, shown()]).toEqual(['Go back to Harbour?', 'Gate, notOnAChannel']);
+    turn.next('now');
+    await settle();
+    expect([shown(), spoken]).toEqual(['Harbour, onTheChannel', ['You go back to Harbour.']]);
+    // Of a channel that closes, whoever looks only reads.
+    list.next(loaded(gate));
+    await settle(900);
+    expect([shown(), spoken.length]).toEqual(['Gate, onTheChannel', 1]);
+  });
+
+  it.each<[string, () => unknown]>([
+    [
+      'put the offer away',
+      () => putCardAway(AppNotifications.instance.showing.value.at(-1) ?? expect.fail()),
+    ],
+    ['turned the dial to another one', () => tuning.pick('c3')],
+  ])('to a call, stays off for whoever has %s, also after a restart', async (_what, answer) => {
+    await joinHarbour();
+    await OneVoicePath.instance.takeTheVoiceForACall();
+    await OneVoicePath.instance.theCallEnded();
+    await answer();
+    for (const state of ['hidden', 'resumed'] as const) {
+      appLifecycle.next(state);
+      await settle(60_000);
+    }
+    expect([tuning.state.value.link, told()]).toEqual(['notOnAChannel', []]);
+    tuning.close();
+    tuning = newTuning();
+    await settle(60_000);
+    expect(tuning.state.value.link).toBe('notOnAChannel');
   });
 
   it('to a call, goes back when the phone is put away later on, and stays off whoever leaves on the way', async () => {

@@ -4,6 +4,7 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { anSosKeepsThemHere } from '../calls/invites/anSosKeepsThemHere.ts';
 import { JoinUnderWay } from '../calls/invites/JoinUnderWay.ts';
 import { type ChannelJoin, pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
@@ -119,7 +120,11 @@ export class ChannelTuning {
     if (!isChange) return true;
     AudioPlayerHelper.playChannelChg();
     if (joins) void this.theirs.setOut();
-    else this.theirs.giveUp();
+    else {
+      this.theirs.giveUp();
+      // During a call, they were promised the one that they had left for it.
+      if (ActiveCallGuard.instance.canStartCall) OneVoicePath.instance.forgetTheChannelLeft();
+    }
     return true;
   }
 
@@ -134,6 +139,8 @@ export class ChannelTuning {
       leaveTheChannel: (how) => (how?.forACall ? this.theirs.leaveForACall() : this.disconnect()),
       comeBackTo: (left) => this.theirs.comeBackTo(left),
       goBackTo: (left) => this.theirs.goBackTo(left),
+      nobodyAnswers: (left) => this.theirs.nobodyAnswers(left),
+      giveUpTheChannel: () => this.theirs.giveUp(),
     };
   }
 

@@ -65,11 +65,15 @@ export class PttSessionServiceController {
     await this.take(await service.consumeInitialAction());
   }
 
-  /** Keeps the channel alive from now on. Without a name, the former one stays. False when there is no such service. */
-  startSession(channelName: string | null, status: string): Promise<boolean> {
+  /**
+   * Keeps the channel alive from now on. Without a name, the former one stays. False when the phone doesn't. A browser does so
+   * without a service.
+   */
+  async startSession(channelName: string | null, status: string): Promise<boolean> {
     this.channelName = channelName ?? this.channelName;
     this.status = status;
-    if (service.isThere) this.outcome = this.start(++this.wish);
+    if (!service.isThere) return true;
+    this.outcome = this.start(++this.wish);
     return this.outcome;
   }
 

@@ -205,7 +205,7 @@ export class SocketBloc {
     this.tell({ kind: 'SocketReconnecting' });
   }
 
-  /** On a channel, or on the way there. False where the phone does not, or there is none. */
+  /** On a channel, or on the way there. False where the phone does not. */
   keepTheAppAwake(): Promise<boolean> {
     return PttSessionServiceController.instance.startSession(this.channelName, this.noticeLine);
   }

@@ -23,6 +23,7 @@ import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { putCardAway } from '../../ui/toasts/cardsInTime.fixture.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { ChannelTuning } from '../ChannelTuning.ts';
 
@@ -201,6 +202,9 @@ class VoiceService {
   }
 }
 
+export const afterACall = ['goes back', 'has the phone in her pocket', 'does nothing', 'stays off'] as const;
+export type AfterACall = (typeof afterACall)[number];
+
 /** Ada on her channels, with a manager, a voice service and a network that may do anything. */
 export class LifeOnTheChannels {
   readonly store: SharedPrefsStorageService;
@@ -328,12 +332,15 @@ export class LifeOnTheChannels {
     ActiveCallGuard.instance.connected('7');
   }
 
-  async hangUp(then: 'goes back' | 'has the phone in her pocket' | 'stays off'): Promise<void> {
+  /** "Does nothing", as whoever isn't at their desk. */
+  async hangUp(then: AfterACall): Promise<void> {
     AppNotifications.instance.clear();
     if (then === 'has the phone in her pocket') appLifecycle.next('hidden');
     ActiveCallGuard.instance.reset();
     void OneVoicePath.instance.theCallEnded();
-    if (then === 'goes back') AppNotifications.instance.showing.value[0]?.action?.run();
+    const [offer] = AppNotifications.instance.showing.value;
+    if (then === 'goes back') offer?.action?.run();
+    if (offer && then === 'stays off') putCardAway(offer);
     await vi.advanceTimersByTimeAsync(0);
     appLifecycle.next('resumed');
   }

@@ -15,6 +15,9 @@ import { whyTheyAreOffIt } from '../../channel/list/whyTheyAreOffIt.ts';
 import type { NamedChannel } from '../../channel/NamedChannel.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { ago } from '../../host/ago.ts';
+import { appCameBack } from '../../host/appLifecycle.ts';
+import { somebodyLooks } from '../../host/somebodyLooks.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -46,6 +49,7 @@ const idOf = ChannelEntity.pttChannelId;
  * | on none, and the service refuses their choice   | they stay off: they have read why              |
  * | calling for help, and no channel takes them     | all are asked again and again                  |
  * | off for a call                                  | nowhere, until `comeBackTo`, or they set out   |
+ * | offered it back, and nobody has answered        | back, when it is their turn                    |
  */
 export class TheirChannel {
   private readonly tuned: TunedChannel;
@@ -55,6 +59,8 @@ export class TheirChannel {
   private choice: NamedChannel | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
+  /** It was offered back to them since, and has passed. */
+  private isUnanswered = false;
   /** They had chosen it before this page began, and are led there or nowhere. Where it is closed by now, they are told once. */
   private fromBefore: 'untold' | 'told' | null = null;
   private cameBackAt = Number.NEGATIVE_INFINITY;
@@ -97,6 +103,8 @@ export class TheirChannel {
       turns.turnsOf('wayBack'),
       turns.turnsOf('wayToHelp'),
       AppPermissions.changes,
+      appCameBack,
+      ThePhoneIsLocked.instance.locked,
     ).pipe(delay(0));
     following.add(mayGoAgain.subscribe(() => this.look()));
     following.add(() => {
@@ -185,6 +193,7 @@ export class TheirChannel {
 
   leaveForACall(): void {
     this.isLeftForACall = true;
+    this.isUnanswered = false;
     this.way.end({ isTheirWish: false });
   }
 
@@ -209,6 +218,14 @@ export class TheirChannel {
     if (known) this.goBack(channel);
     else this.moveOn(channel, left);
     return true;
+  }
+
+  /** After a call, the offer of this one has passed. */
+  nobodyAnswers(left: NamedChannel): void {
+    this.isUnanswered = true;
+    // They may have turned the dial during the call.
+    this.choose(this.choice ?? left);
+    this.look();
   }
 
   /** After a call, by their own wish. It is no new choice. */
@@ -296,7 +313,7 @@ export class TheirChannel {
     const { tuned, way, open, here, home, choice } = this;
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = TuningState.isKnown(tuned.state.value) && !tuned.following.closed;
-    if (!isKnown || way.isBeingChecked || this.isLeftForACall) return;
+    if (!isKnown || way.isBeingChecked || this.staysOff) return;
     const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
     if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
@@ -398,7 +415,9 @@ export class TheirChannel {
 
   /** After a call, a press on the headset talks to nobody there before they have heard of it. */
   private tell(words: string): void {
-    void ActiveCallGuard.instance.isTold(sayWhereTheyGo(words));
+    // At a desk, their screen is on, and they may hear nothing else of it.
+    const looks = somebodyLooks() && !this.isLeftForACall;
+    void ActiveCallGuard.instance.isTold(sayWhereTheyGo(words, looks));
   }
 
   private takeBackTheMove(): void {
@@ -414,6 +433,11 @@ export class TheirChannel {
     if (way.isUnderWay && !way.isBeingChecked) return { id: selectedId, name };
     const id = session.channelLink.value === 'notOnAChannel' ? '' : currentOrNextChannel(store);
     return id ? { id, name: tuned.stored('active_channel_name') || id } : null;
+  }
+
+  /** For a call, and until nobody answers. From a pocket `comeBackTo` leads them: first the phone has to keep the app awake. */
+  private get staysOff(): boolean {
+    return this.isLeftForACall && !(this.isUnanswered && somebodyLooks());
   }
 
   private get hasSetOut(): boolean {

@@ -1,12 +1,24 @@
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { type Any, anyBy, whatGoesWrong } from '../../lives/anyBy.fixture.ts';
-import { idOf, LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
+import { cardsGoInTheirTime } from '../../ui/toasts/cardsInTime.fixture.ts';
+import {
+  type AfterACall,
+  afterACall,
+  idOf,
+  LifeOnTheChannels,
+  type Name,
+  names,
+} from './LifeOnTheChannels.fixture.ts';
 
 const steps = 25;
 
 timeInTest();
+beforeEach(() => {
+  const cards = cardsGoInTheirTime();
+  return () => cards.unsubscribe();
+});
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 type Acts = Record<string, (name: Name) => unknown>;
@@ -37,6 +49,8 @@ async function letHappen(acts: Acts, any: Any, note: (what: string) => void): Pr
 /** Where she belongs, as somebody would say who has watched her and read what she was told. */
 class Onlooker {
   belongs: Name | null = null;
+  /** For a call: she is offered it after that. */
+  left: Name | null = null;
   /** She was on no channel, and is told if it comes to nothing. */
   isTrying = false;
   /** The app has set out with her: whatever goes wrong then, she has given up nothing. */
@@ -48,7 +62,7 @@ class Onlooker {
   watch({ session }: LifeOnTheChannels): void {
     session.state.subscribe((state) => {
       if (state.kind === 'SocketJoinedRoom' && state.joined) {
-        Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false });
+        Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false, left: null });
       }
       if (state.kind === 'SocketConnecting') this.isLed = !state.isTheirWish;
       if (this.isLed) this.isTrying = false;
@@ -74,12 +88,14 @@ async function live(seed: number): Promise<string> {
   const everRefused = new Set<Name>();
   const isOff = () => life.session.channelLink.value === 'notOnAChannel';
   const isInACall = () => !ActiveCallGuard.instance.canStartCall;
-  const hangUp = async (then: Parameters<typeof life.hangUp>[0]) => {
+  const hangUp = async (then: AfterACall) => {
+    const { left } = onlooker;
     await life.hangUp(then);
-    if (isOff()) return;
-    onlooker.isOffForACall = false;
-    // The channel that she had left, though she has turned the dial since.
-    onlooker.belongs ??= names.find((name) => name === life.tuning.state.value.selected) ?? null;
+    if (then === 'stays off' && left) Object.assign(onlooker, { belongs: null, left: null });
+    // She has read why not.
+    if (then === 'goes back' && isOff()) return;
+    // The channel that she had left, though she has turned the dial during the call.
+    Object.assign(onlooker, { isOffForACall: false, belongs: onlooker.belongs ?? onlooker.left });
   };
 
   const others = actsOfOthers(life, any);
@@ -94,7 +110,7 @@ async function live(seed: number): Promise<string> {
     turnsTheDial(name) {
       const { selected, link } = life.tuning.state.value;
       if (link !== 'notOnAChannel' || isInACall() || selected === name || !life.isOpen(name)) return;
-      onlooker.belongs = null;
+      Object.assign(onlooker, { belongs: null, left: null });
       void life.tuning.pick(idOf(name));
     },
     leaves() {
@@ -104,11 +120,12 @@ async function live(seed: number): Promise<string> {
     },
     async takesACall() {
       if (isInACall()) return;
-      Object.assign(onlooker, { isTrying: false, isOffForACall: onlooker.isOffForACall || !isOff() });
+      if (!isOff()) Object.assign(onlooker, { isOffForACall: true, left: onlooker.belongs });
+      onlooker.isTrying = false;
       await life.takeACall();
     },
     async hangsUp() {
-      if (isInACall()) await hangUp(any(['goes back', 'has the phone in her pocket', 'stays off']));
+      if (isInACall()) await hangUp(any(afterACall));
     },
     callsForHelp() {
       if (isOff() || isInACall()) return;
@@ -117,7 +134,7 @@ async function live(seed: number): Promise<string> {
     },
     endsTheSos: () => life.service.sos('end'),
     async loadsThePageAnew() {
-      Object.assign(onlooker, { isTrying: false, isOffForACall: false });
+      Object.assign(onlooker, { isTrying: false, isOffForACall: false, left: null });
       await life.loadThePageAnew({ isKept: any([true, false]) });
       onlooker.watch(life);
       for (const name of everRefused) life.service.refusals.set(name, 'forGood');
