@@ -94,7 +94,6 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
           data-testid="report-title"
           label={t('reports.form.summary')}
           hint={t('reports.form.summaryHint')}
-          enterKeyHint="next"
           value={title}
           onValueChange={(words) => change({ title: words })}
           disabled={isSending}

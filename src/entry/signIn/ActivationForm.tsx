@@ -24,7 +24,6 @@ export function ActivationForm({ flow }: { flow: SignInFlow }) {
         autoComplete="one-time-code"
         autoCorrect="off"
         spellCheck={false}
-        enterKeyHint="next"
       />
       <TextField
         {...field('email')}

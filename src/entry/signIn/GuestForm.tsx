@@ -25,7 +25,7 @@ export function GuestForm({ flow }: { flow: SignInFlow }) {
         hint={t('guest.nameHint')}
         helper={t('guest.nameShown')}
         autoComplete="nickname"
-        enterKeyHint={guestDoor?.needsCode ? 'next' : 'go'}
+        enterKeyHint={guestDoor?.needsCode ? undefined : 'go'}
       />
       {guestDoor?.needsCode && (
         <TextField

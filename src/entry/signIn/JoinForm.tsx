@@ -17,7 +17,7 @@ export function JoinForm({ flow }: { flow: SignInFlow }) {
       submit={t('join.send')}
       onSubmit={() => flow.join()}
     >
-      <TextField {...field('name')} label={t('join.name')} autoComplete="name" enterKeyHint="next" />
+      <TextField {...field('name')} label={t('join.name')} autoComplete="name" />
       <TextField {...field('email')} {...emailInput} label={t('signIn.yourEmail')} />
       <PasswordField
         {...field('newPassword')}

@@ -3,7 +3,6 @@ export const emailInput = {
   autoCapitalize: 'none',
   autoComplete: 'username',
   autoCorrect: 'off',
-  enterKeyHint: 'next',
   inputMode: 'email',
   spellCheck: false,
 } as const;

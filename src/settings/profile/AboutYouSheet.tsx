@@ -71,7 +71,6 @@ export function AboutYouSheet({ profileService, displayName, close, ...facts }: 
               value={name}
               maxLength={longestName}
               autoCapitalize="words"
-              enterKeyHint="next"
               onKeyDown={goOnToTheBio}
               onValueChange={(typed) => {
                 setName(withoutBrackets(typed));

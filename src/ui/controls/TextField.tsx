@@ -9,7 +9,6 @@ export interface TextFieldProps
     | 'autoCorrect'
     | 'autoFocus'
     | 'disabled'
-    | 'enterKeyHint'
     | 'inputMode'
     | 'maxLength'
     | 'name'
@@ -31,6 +30,8 @@ export interface TextFieldProps
   error?: string | null | undefined;
   leading?: ReactNode;
   trailing?: ReactNode;
+  /** Before another field there is none: Chromium then shows "Next" and goes there. Asked for it, it sends Enter. */
+  enterKeyHint?: 'done' | 'go' | 'search' | 'send' | undefined;
   /** More than one makes it a field of several lines. */
   lines?: number;
 }
