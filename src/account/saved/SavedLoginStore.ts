@@ -19,6 +19,11 @@ export class SavedLoginStore {
     this.prefs = prefs;
   }
 
+  /** However both were typed. */
+  static isFor(login: SavedLogin, address: string, username: string): boolean {
+    return serverOf(login.address) === serverOf(address) && plain(login.username) === plain(username);
+  }
+
   save(address: string, username: string, password: string): Promise<void> {
     return this.change(async (logins) => {
       removePerson(logins, address, username);
@@ -92,9 +97,7 @@ function plain(text: string): string {
 
 function removePerson(logins: Map<string, SavedLogin>, address: string, username: string): void {
   for (const [key, login] of logins) {
-    if (serverOf(login.address) === serverOf(address) && plain(login.username) === plain(username)) {
-      logins.delete(key);
-    }
+    if (SavedLoginStore.isFor(login, address, username)) logins.delete(key);
   }
 }
 

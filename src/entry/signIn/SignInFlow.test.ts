@@ -213,6 +213,14 @@ describe('signing in', () => {
     expect(flow.state.value.fields).toMatchObject({ address: 'harbour.example', email: '', password: '' });
   });
 
+  it('goes on remembering whoever types their server and email in another way', async () => {
+    await saved.save('harbour.example', 'bea', 'old');
+    const flow = await openPage();
+    await goTo(flow, 'https://Harbour.example');
+    await signIn(flow, 'BEA');
+    expect(await saved.logins()).toMatchObject([{ username: 'BEA', password: 'right' }]);
+  });
+
   it('lets a remembered password be used, not looked at', async () => {
     await saved.save('harbour.example', 'bea', 'right');
     const flow = await openPage();

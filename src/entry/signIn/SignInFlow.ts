@@ -4,7 +4,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from '../../account/failure.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
-import type { SavedLogin, SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
+import { type SavedLogin, SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { CustomerProfileImportParser } from '../../account/servers/CustomerProfileImportParser.ts';
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
@@ -463,9 +463,8 @@ export class SignInFlow {
   private type(typed: Partial<SignInFields>): void {
     const fields = { ...this.fields, ...typed };
     const { savedLogins, remember, ...state } = this.state.value;
-    const isRemembered = savedLogins.some(
-      ({ address, username }) =>
-        username === fields.email.trim() && address.toLowerCase() === fields.address.toLowerCase(),
+    const isRemembered = savedLogins.some((login) =>
+      SavedLoginStore.isFor(login, fields.address, fields.email),
     );
     this.patch({
       fields,
