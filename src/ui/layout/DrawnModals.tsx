@@ -2,6 +2,7 @@ import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { BehaviorSubject } from 'rxjs';
+import { BuildErrorBoundary } from '../elements/BuildErrorBoundary.tsx';
 import { IsInFront } from '../pages/thisPage.ts';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
@@ -75,7 +76,7 @@ function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
             style={isFullScreen ? undefined : { maxWidth }}
             aria-label={label}
           >
-            {modal.content}
+            <BuildErrorBoundary>{modal.content}</BuildErrorBoundary>
             {open && !isFullScreen && !isForHelp && <NotYetRead />}
           </Dialog.Popup>
         </Dialog.Viewport>
@@ -113,7 +114,9 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
             aria-label={label}
           >
             {showDragHandle && <div className={styles.grip} aria-hidden="true" />}
-            <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
+            <Drawer.Content className={styles.content}>
+              <BuildErrorBoundary>{modal.content}</BuildErrorBoundary>
+            </Drawer.Content>
             {open && <NotYetRead />}
           </Drawer.Popup>
         </Drawer.Viewport>
