@@ -28,6 +28,8 @@ export function RingtoneRow({ choice, group, selected, onSelect, onPlay }: Ringt
           value={id}
           checked={selected}
           onChange={onSelect}
+          // Nothing changes there, and it is to be heard again.
+          onClick={() => selected && onSelect()}
           aria-label={description ? `${label}, ${description}` : label}
         />
         <Mark className={styles.mark} aria-hidden="true" />

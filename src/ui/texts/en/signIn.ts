@@ -5,7 +5,7 @@ export const signIn = {
   tab: 'Sign in',
   code: 'Activation code',
   codeHelper: 'The code your manager gave you. You need it only once.',
-  enterTheCode: 'Enter the activation code',
+  enterTheCode: 'Enter the 10-character code',
   password: 'Password',
   enterPassword: 'Enter your password',
   remember: 'Remember me on this device',
