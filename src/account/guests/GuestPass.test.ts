@@ -3,7 +3,7 @@ import { GuestPass } from './GuestPass.ts';
 
 const server_time = '2026-05-01T12:00:00Z';
 
-it("reads the terms of a visit, and from the time left what the server's clock says", () => {
+it('reads the terms of a visit, whose time left decides when it ends', () => {
   const answer = {
     guest: true,
     server_time,
@@ -19,8 +19,8 @@ it("reads the terms of a visit, and from the time left what the server's clock s
     visitName: 'Harbour day',
     channelName: 'Visitors',
     branchName: 'North',
-    letInAt: new Date('2026-05-01T12:58:30Z'),
-    expiresAt: new Date('2026-05-01T13:00:00Z'),
+    letInAt: new Date(server_time),
+    expiresAt: new Date('2026-05-01T12:01:30Z'),
     mayTalk: true,
   });
 });

@@ -17,18 +17,19 @@ export const GuestPass = {
   /** Null when the answer to a sign-in lets in somebody else than a guest. */
   fromLogin(answer: Readonly<Record<string, unknown>>): GuestPass | null {
     if (answer.guest !== true) return null;
-    const now = optionalDateTime(answer, 'server_time')?.getTime() ?? Date.now();
     const visit = readObject(answer.guest_visit) ?? {};
     const channel = readObject(answer.guest_channel) ?? {};
     const end = optionalDateTime(visit, 'expires_at');
     const secondsLeft = visit.seconds_left;
     const left = typeof secondsLeft === 'number' && secondsLeft > 0 ? Math.round(secondsLeft) * 1000 : 0;
+    const serverTime = optionalDateTime(answer, 'server_time')?.getTime();
+    const now = serverTime ?? (end && left ? end.getTime() - left : Date.now());
     return {
       visitName: optionalString(visit, 'name') ?? '',
       channelName: optionalString(channel, 'name') ?? '',
       branchName: optionalString(visit, 'branch_name') ?? '',
-      letInAt: new Date(end && left ? end.getTime() - left : now),
-      expiresAt: end ?? (left ? new Date(now + left) : null),
+      letInAt: new Date(now),
+      expiresAt: left ? new Date(now + left) : end,
       mayTalk: visit.may_talk !== false,
     };
   },

@@ -103,7 +103,12 @@ const isRefusal = (error: unknown, ...codes: string[]): boolean =>
 
 /** Also when it is none: the branch in force may be another person's. */
 function forBranch({ panelCode, server }: ForBranch) {
-  return { headers: { [panelCodeHeader]: panelCode.trim() || false }, corvane_server: server };
+  return {
+    headers: { [panelCodeHeader]: panelCode.trim() || false },
+    corvane_server: server,
+    // Somebody waits. The first try alone has the time that a slow line needs.
+    corvane_retry_timeout: 10_000,
+  };
 }
 
 /** A device that has asked before is refused, and told how its first request stands. */
