@@ -69,6 +69,7 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
   await lift();
   await pressesTheKey();
   await openTab(mei, 'Map');
+  await mei.getByRole('status', { name: 'Amara Okafor is whispering to you...' }).waitFor();
   const reason = mei.getByTestId('ptt-button-blocked-message').filter({ visible: true });
   for (const pressIt of [() => hold(mei), () => keys.down(keyCodes.volumeDown)]) {
     const letGo = await pressIt();

@@ -7,18 +7,23 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { useValue } from '../ui/useValue.ts';
 import type { TalkScreen } from './useTalkScreen.ts';
 
-const dedupeKey = 'own-whisper';
+const dedupeKey = 'whisper';
 const noWhisperLasts = 3_600_000;
 
-/** On a phone, people are whispered to from a page over this one. It is said there, too, for as long as it lasts. */
+/**
+ * Whoever whispers from a page over this one, or is whispered to there, reads it there, too, for as long as it lasts: only
+ * two people hear what is said.
+ */
 export function WhisperInPassing({ talkButton }: { talkButton: Pick<TalkScreen['talkButton'], 'floor'> }) {
-  const isWhispering = useValue(getIt.get(SocketRepository).whisperingTo) !== null;
+  const { whisperingTo, whisperToMe } = getIt.get(SocketRepository);
+  const isWhispering = useValue(whisperingTo) !== null;
+  const isWhisperedTo = useValue(whisperToMe) !== null;
   const { line } = useValue(talkButton.floor);
   const isInFront = useIsInFront();
   useEffect(() => {
-    if (!isWhispering || isInFront) return;
+    if (!(isWhispering || isWhisperedTo) || isInFront) return;
     AppNotifications.instance.info(line, { icon: EarIcon, dedupeKey, duration: noWhisperLasts });
     return () => AppNotifications.instance.takeBack(dedupeKey);
-  }, [isWhispering, isInFront, line]);
+  }, [isWhispering, isWhisperedTo, isInFront, line]);
   return null;
 }

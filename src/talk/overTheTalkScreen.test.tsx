@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../channel/records/Participant.ts';
+import { WhisperModel } from '../channel/records/WhisperModel.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
 import { CustomerMembersService } from '../people/CustomerMembersService.ts';
 import { getIt } from '../services.ts';
@@ -62,9 +63,10 @@ it('names in the open list whose hand is up now, and closes it with the last', a
   expect(openModals.value).toEqual([]);
 });
 
-it('tells whoever whispers from another page whom they do, until it ends', async () => {
+it('tells whoever whispers or is whispered to on another page, until it ends', async () => {
   const whisperingTo = new BehaviorSubject<string | null>(null);
-  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, whisperingTo }));
+  const whisperToMe = new BehaviorSubject<WhisperModel | null>(null);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, whisperingTo, whisperToMe }));
   onTestFinished(AppNotifications.instance.hostIsPresent());
   const words = { title: '', line: 'You are whispering to Ada...', hint: 'Only they hear you.' };
   const talkButton = { floor: new BehaviorSubject<PttFloorStatusViewModel>({ ...words, look: 'whisper' }) };
@@ -80,6 +82,10 @@ it('tells whoever whispers from another page whom they do, until it ends', async
   rerender(page(false));
   expect(cards()).toEqual([words.line]);
   await act(async () => whisperingTo.next(null));
+  expect(cards()).toEqual([]);
+  await act(async () => whisperToMe.next(WhisperModel.fromJson({})));
+  expect(cards()).toEqual([words.line]);
+  await act(async () => whisperToMe.next(null));
   expect(cards()).toEqual([]);
 });
 
