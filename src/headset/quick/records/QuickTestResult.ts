@@ -88,11 +88,11 @@ export const QuickTestResult = {
     if (result.end !== 'finished') return 'some_lost';
     if (!QuickTestResult.canTalk(result)) return 'no_talk_gesture';
     const allWorked = QuickTestResult.notWorked(result).length === 0;
-    if (allWorked && !QuickTestResult.canSos(result)) return 'no_sos_gesture';
     // Without a network, every press is a new beginning.
     const talked = result.singleOf === 0 || (result.talkStarted > 0 && result.talkStopped > 0);
-    const heldBack = !result.sosRanOut && result.practiceWouldSend === 0;
-    return allWorked && talked && heldBack ? 'good' : 'some_lost';
+    if (!allWorked || !talked) return 'some_lost';
+    if (!QuickTestResult.canSos(result)) return 'no_sos_gesture';
+    return result.sosRanOut || result.practiceWouldSend > 0 ? 'some_lost' : 'good';
   },
 
   summaryJson(result: QuickTestResult): JsonObject {

@@ -164,6 +164,11 @@ it.each<[string, Partial<QuickTestResult>, string]>([
   ['it was stopped', { end: 'stopped_by_person' }, 'some_lost'],
   ['nothing starts talk', { gestureMap: learned(['one', '']) }, 'no_talk_gesture'],
   ['nothing raises an SOS', { gestureMap: learned(['one', tap]) }, 'no_sos_gesture'],
+  [
+    'nothing raises an SOS or ends a talk',
+    { gestureMap: learned(['one', tap]), talkStopped: 0 },
+    'some_lost',
+  ],
   ['a second try worked', { stepRows: [tried('tap', 'missed', 'nothing', 'talk_started')] }, 'some_lost'],
 ])('judges a test in which %s', (_what, more, verdict) => {
   expect(QuickTestResult.verdict(resultOf([works], more))).toBe(verdict);
