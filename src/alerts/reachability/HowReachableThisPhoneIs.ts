@@ -1,6 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { BeingWokenAfterAQuietAfternoon } from './BeingWokenAfterAQuietAfternoon.ts';
 import { CallsOnALockedPhone } from './CallsOnALockedPhone.ts';
 
@@ -20,7 +22,7 @@ export const HowReachableThisPhoneIs = {
 
   async read(): Promise<HowReachableThisPhoneIs> {
     const now = {
-      notices: (await PlatformPermissions.status('notifications')) === 'granted',
+      notices: await mayNotify(),
       fullScreenCalls: await CallsOnALockedPhone.allowed(),
       batteryExempt: await BeingWokenAfterAQuietAfternoon.alreadyAllowed(),
       microphone: await MicrophoneReadiness.granted(),
@@ -29,3 +31,9 @@ export const HowReachableThisPhoneIs = {
     return now;
   },
 };
+
+/** A phone that answers late has refused nothing. */
+async function mayNotify(): Promise<boolean> {
+  const asked = inAndroidHost ? permissionsChannel : PlatformPermissions;
+  return ((await asked.status('notifications')) ?? 'granted') === 'granted';
+}
