@@ -14,3 +14,11 @@ it('asks a phone that was late to answer again, and one that has answered no mor
   expect([await reported(), await reported(), await reported()]).toEqual(['', digest, digest]);
   expect(read).toHaveBeenCalledTimes(2);
 });
+
+it('knows the certificate also where the phone gives no earlier ones', () => {
+  const current = ['ab'.repeat(32)];
+  const read = [{ current }, { current, history: null }, { current, history: 'none' }].map(
+    (answer) => InstalledSigner.fromNative(answer).current,
+  );
+  expect(read).toEqual([current, current, []]);
+});

@@ -36,7 +36,7 @@ export class InstalledSigner {
 
   static fromNative(answer: unknown): InstalledSigner {
     const { current, history } = readObject(answer) ?? {};
-    if (![current, history].every((list) => list === undefined || Array.isArray(list))) {
+    if (![current, history].every((list) => Array.isArray(list ?? []))) {
       return new InstalledSigner('unknown');
     }
     const digests = readDigests(current);
