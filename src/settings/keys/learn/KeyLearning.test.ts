@@ -33,12 +33,13 @@ it('takes the first fresh press of a key that is free, and then gives the keys b
   expect(VolumeKeysControl.apply).toHaveBeenCalledOnce();
 });
 
-it('refuses the other key, and waits no longer for that', () => {
+it('refuses the other key, waits no longer for that, and then still says why', () => {
   const learning = new KeyLearning(volumeDown);
   learning.listen();
   vi.advanceTimersByTime(19_999);
   down(volumeDown);
   expect(learning.state.value).toEqual({ stage: 'listening', wasRefused: true });
   vi.advanceTimersByTime(1);
-  expect([learning.state.value, HardwareKeys.captured.observed]).toEqual([{ stage: 'nothingCame' }, false]);
+  expect(learning.state.value).toEqual({ stage: 'nothingCame', wasRefused: true });
+  expect(HardwareKeys.captured.observed).toBe(false);
 });

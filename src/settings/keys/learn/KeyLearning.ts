@@ -3,8 +3,8 @@ import type { HwKeyEvent } from '../../../host/channels/hardwareKeysChannel.ts';
 import { captureKeyPresses } from '../../../keys/captureKeyPresses.ts';
 
 export type KeyLearningState =
-  | { readonly stage: 'ready' | 'nothingCame' }
-  | { readonly stage: 'listening'; readonly wasRefused: boolean }
+  | { readonly stage: 'ready' }
+  | { readonly stage: 'listening' | 'nothingCame'; readonly wasRefused: boolean }
   | { readonly stage: 'detected'; readonly event: HwKeyEvent; readonly readAt: Date };
 
 const listensFor = 20_000;
@@ -22,12 +22,18 @@ export class KeyLearning {
 
   listen(): void {
     this.stop();
-    this.state.next({ stage: 'listening', wasRefused: false });
+    let wasRefused = false;
+    const show = (stage: 'listening' | 'nothingCame') => this.state.next({ stage, wasRefused });
+    show('listening');
     this.listening = captureKeyPresses()
       .pipe(takeUntil(timer(listensFor)))
       .subscribe({
-        next: (event) => this.take(event),
-        complete: () => this.state.next({ stage: 'nothingCame' }),
+        next: (event) => {
+          if (event.keyCode !== this.otherKey) return this.take(event);
+          wasRefused = true;
+          show('listening');
+        },
+        complete: () => show('nothingCame'),
       });
   }
 
@@ -36,11 +42,7 @@ export class KeyLearning {
   }
 
   private take(event: HwKeyEvent): void {
-    if (event.keyCode === this.otherKey) {
-      this.state.next({ stage: 'listening', wasRefused: true });
-    } else {
-      this.stop();
-      this.state.next({ stage: 'detected', event, readAt: new Date() });
-    }
+    this.stop();
+    this.state.next({ stage: 'detected', event, readAt: new Date() });
   }
 }

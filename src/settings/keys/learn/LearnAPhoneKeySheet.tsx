@@ -91,7 +91,7 @@ function Sheet({
       <p role="status" data-testid="learn-key-words">
         {words}
       </p>
-      {isListening && state.wasRefused && (
+      {'wasRefused' in state && state.wasRefused && (
         <p role="alert" className={styles.refusal} data-testid="learn-key-refused">
           {refusal}
         </p>
