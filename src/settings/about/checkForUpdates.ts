@@ -10,7 +10,8 @@ export async function checkForUpdates(isStillWanted: () => boolean): Promise<voi
   const { needed, version, heardNow } = answer.fields;
   const toasts = AppNotifications.instance;
   if (needed && version) {
-    const where = AnUpdateOnOffer.worthOffering ? ' It is offered on your own page.' : '';
+    const isThere = answer.gate === 'mustUpdate' || AnUpdateOnOffer.worthOffering;
+    const where = isThere ? ' It is offered on your own page.' : '';
     toasts.info(`Version ${version} is out.${where}`);
   } else if (heardNow) toasts.success('This is the newest version.');
   else toasts.warning(updateServiceIsAway);
