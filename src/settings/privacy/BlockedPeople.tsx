@@ -15,6 +15,7 @@ import styles from './SettingsPrivacyPage.module.css';
 
 export function BlockedPeople({ visit }: { visit: AccountVisit }) {
   const [people, setPeople] = useState<readonly PeerCard[] | 'loading' | 'failed'>('loading');
+  const [underWay, setUnderWay] = useState<readonly number[]>([]);
   useEffect(() => {
     if (people !== 'loading') return;
     let isWanted = true;
@@ -53,44 +54,46 @@ export function BlockedPeople({ visit }: { visit: AccountVisit }) {
       </div>
     );
   }
-  const drop = (id: number) =>
-    setPeople((now) => (typeof now === 'string' ? now : now.filter(({ userId }) => userId !== id)));
+  const unblock = async ({ userId, displayName: name }: PeerCard) => {
+    setUnderWay((now) => [...now, userId]);
+    const result = await BlockedUsers.of(visit).unblock(userId);
+    if (visit.signal.aborted) return;
+    setUnderWay((now) => now.filter((id) => id !== userId));
+    if (result.kind !== 'ok') {
+      const whom = { title: name, from: `${userId}`, dedupeKey: `not-blocked-${userId}` };
+      return AppNotifications.instance.error(notDone(result, t('privacy.unblockFailed')), whom);
+    }
+    setPeople((now) => (typeof now === 'string' ? now : now.filter((one) => one.userId !== userId)));
+    AppNotifications.instance.success(t('privacy.unblocked', { name }));
+  };
   // Drawn anew with one less: the next one comes up under the finger, and takes no second tap.
   return people.map((person) => (
     <BlockedTile
       key={`${people.length} ${person.userId}`}
-      visit={visit}
-      person={person}
-      onUnblocked={() => drop(person.userId)}
+      name={person.displayName}
+      isBusy={underWay.includes(person.userId)}
+      onUnblock={() => unblock(person)}
     />
   ));
 }
 
 interface BlockedTileProps {
-  visit: AccountVisit;
-  person: PeerCard;
-  onUnblocked: () => void;
+  name: string;
+  isBusy: boolean;
+  onUnblock: () => void;
 }
 
-function BlockedTile({ visit, person: { userId, displayName: name }, onUnblocked }: BlockedTileProps) {
-  const [isBusy, setBusy] = useState(false);
-  const unblock = async () => {
-    setBusy(true);
-    const result = await BlockedUsers.of(visit).unblock(userId);
-    if (visit.signal.aborted) return;
-    setBusy(false);
-    if (result.kind !== 'ok') {
-      const whom = { title: name, from: `${userId}`, dedupeKey: `not-blocked-${userId}` };
-      return AppNotifications.instance.error(notDone(result, t('privacy.unblockFailed')), whom);
-    }
-    onUnblocked();
-    AppNotifications.instance.success(t('privacy.unblocked', { name }));
-  };
+function BlockedTile({ name, isBusy, onUnblock }: BlockedTileProps) {
   return (
     <div className={styles.row}>
       <Initial name={name} size={38} />
       <span className={styles.name}>{name}</span>
-      <Button kind="outlined" busy={isBusy} aria-label={`${t('privacy.unblock')} ${name}`} onClick={unblock}>
+      <Button
+        kind="outlined"
+        busy={isBusy}
+        aria-label={`${t('privacy.unblock')} ${name}`}
+        onClick={onUnblock}
+      >
         {t('privacy.unblock')}
       </Button>
     </div>
