@@ -69,10 +69,6 @@ export function GroupChatPage(props: GroupChatPageProps) {
       actions={
         <>
           <AskForHelpButton conversation={conversation} />
-          <CallEverybodyButton
-            conversation={conversation}
-            isOffered={conversation.scope !== 'channel' && rights.allows('call_start')}
-          />
           {rights.allows('chat_search') && (
             <IconButton
               icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
@@ -80,6 +76,10 @@ export function GroupChatPage(props: GroupChatPageProps) {
               onClick={search.isOpen ? search.close : search.open}
             />
           )}
+          <CallEverybodyButton
+            conversation={conversation}
+            isOffered={conversation.scope !== 'channel' && rights.allows('call_start')}
+          />
           {rights.allows('chat_shared_media') && (
             <IconButton
               icon={<More aria-hidden="true" />}
