@@ -59,23 +59,14 @@ export function ProfileAndSettingsTab() {
           <ZelkActionCard title="Call history" icon={HistoryIcon} chevron onTap={openCallHistory} />
         )}
         <ReachRows />
-        {hasAccount && (
-          <>
-            <ZelkActionCard
-              title={t('me.report.title')}
-              icon={FlagIcon}
-              chevron
-              onTap={() => writeAReport()}
-            />
-            <ZelkActionCard
-              title={t('reports.title')}
-              hint={t('me.reportsHint')}
-              icon={ReportsIcon}
-              chevron
-              onTap={openMyReports}
-            />
-          </>
-        )}
+        <ZelkActionCard title={t('me.report.title')} icon={FlagIcon} chevron onTap={() => writeAReport()} />
+        <ZelkActionCard
+          title={t('reports.title')}
+          hint={t('me.reportsHint')}
+          icon={ReportsIcon}
+          chevron
+          onTap={openMyReports}
+        />
       </div>
       {hasAccount && (
         <>
