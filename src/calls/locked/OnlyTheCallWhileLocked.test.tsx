@@ -4,7 +4,9 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { openModals, showDialog } from '../../ui/layout/modals.ts';
-import { dismissPushedPages } from '../../ui/pages/openPages.ts';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
 import { CallFlow } from '../CallFlow.ts';
 import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
@@ -52,4 +54,30 @@ it('keeps what somebody was asked over an open sheet, and what they typed there,
   await act(async () => dismissPushedPages());
   expect(openModals.value).toEqual(open);
   expect(helpIsAskedFor).not.toHaveBeenCalled();
+});
+
+it('leads back to the page of a call that lies under a chat, whose sheet is there again afterwards', async () => {
+  await inACall();
+  CallPage.returnToTheCall();
+  void pushPage(() => null, { name: 'chat' });
+  void showDialog(() => 'What they write');
+  const open = openModals.value;
+  act(() => locked.next(true));
+  const front = openPages.value.at(-1);
+  expect(front).toMatchObject({ name: 'call' });
+  act(() => locked.next(false));
+  await act(async () => front?.kind === 'pushed' && front.dismiss());
+  expect(openModals.value).toEqual(open);
+});
+
+it('leaves an invitation over the page of a call, where it can be answered', async () => {
+  await inACall();
+  CallPage.returnToTheCall();
+  void pushPage(() => null, { name: 'invitation' });
+  for (const _page of ['call', 'invitation']) {
+    LockSafeSurfaces.enter();
+    onTestFinished(LockSafeSurfaces.leave);
+  }
+  act(() => locked.next(true));
+  expect(openPages.value.at(-1)).toMatchObject({ name: 'invitation' });
 });

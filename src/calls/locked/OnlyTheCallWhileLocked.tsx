@@ -59,12 +59,14 @@ function useStandsOverTheLock(isAsked: boolean): void {
 
 /** The panel covers the call's bar, so the call's page opens: they must be able to hang up. */
 function useTheWayBackToTheCall(isLocked: boolean): void {
-  const hasNoPage = useValue(LockSafeSurfaces.depth) === 0;
+  const depth = useValue(LockSafeSurfaces.depth);
+  const isCovered = useValue(LockSafeSurfaces.covering) === 0;
   const isInACall = useValue(OngoingCall.instance.current) !== null;
   useEffect(() => {
-    if (!isLocked || !hasNoPage || !isInACall) return;
-    CallPage.returnToTheCall();
-  }, [isLocked, hasNoPage, isInACall]);
+    if (!isLocked || !isCovered || !isInACall) return;
+    // An invitation or an SOS over the call's page is a second one, also while it still slides in.
+    if (depth === 0 || (depth === 1 && CallPage.isOutOfReach)) CallPage.returnToTheCall();
+  }, [isLocked, isCovered, depth, isInACall]);
 }
 
 /** A modal dialog lies over sheets and toasts too, and leaves nothing under it to a finger, a key or a screen reader. */

@@ -20,7 +20,8 @@ export class CallPage {
   /** Brings it to the front, if it is open already. */
   static open(flow: CallFlow): CallPage {
     const { shown } = CallPage;
-    if (shown?.flow === flow) {
+    // To bring it to the front would close the sheets of what lies over it.
+    if (shown?.flow === flow && !CallPage.isOutOfReach) {
       bringToFront(name);
       return shown;
     }
@@ -35,6 +36,14 @@ export class CallPage {
 
   static get isOpen(): boolean {
     return CallPage.shown !== null;
+  }
+
+  /** The phone is locked with something of the app over the page of a call that is up: they can't hang up. */
+  static get isOutOfReach(): boolean {
+    const { shown } = CallPage;
+    const isCovered = ThePhoneIsLocked.instance.locked.value && LockSafeSurfaces.covering.value === 0;
+    if (!shown?.flow.isUp || !isCovered) return false;
+    return !CallPage.isInFront(shown.flow) && !openPages.value.some(isForHelp);
   }
 
   static isInFront(flow: CallFlow): boolean {
