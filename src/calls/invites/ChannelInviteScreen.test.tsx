@@ -65,6 +65,20 @@ it.each([
   expect([joined(), said]).toEqual(expected);
 });
 
+it('can be read for a second where it had ended when it came', async () => {
+  const app = await AccountInTest.start();
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  void openChannelInvite(ChannelInvite.fromJson({ invitation_id: 4 }) ?? expect.fail(), app.visit);
+  const page = openPages.value.at(-1);
+  render(page?.kind === 'pushed' && page.content);
+  expect(screen.getByRole('timer').textContent).toBe('This invitation has ended');
+  act(() => void vi.advanceTimersByTime(900));
+  expect(openPages.value).toContain(page);
+  act(() => void vi.advanceTimersByTime(100));
+  expect(openPages.value).not.toContain(page);
+});
+
 it('names a guest who asks as one', () => {
   DirectoryNames.instance.rememberAll([{ id: 9, name: 'Amara', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());

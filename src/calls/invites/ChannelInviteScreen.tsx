@@ -64,8 +64,12 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
   // The server may have taken it, and the colleague expects them.
   const unanswered = joining === 'unanswered' ? theirs : undefined;
   useEffect(() => {
-    if (isOver) close(unanswered);
-  }, [isOver, close, unanswered]);
+    if (!isOver) return;
+    if (invite.expiresIn > 0) return close(unanswered);
+    // It had ended when it came: they can still read who asked.
+    const timer = setTimeout(() => close(unanswered), 1000);
+    return () => clearTimeout(timer);
+  }, [isOver, invite, close, unanswered]);
   useEffect(() => {
     // An answer that is given here closes the page by itself, and may have something to say.
     if (answering) return;
@@ -94,7 +98,14 @@ function ChannelInviteScreen({ invite, visit, isSettled, makeWay, close }: Chann
 
   async function declineWithAReason() {
     const reason = await showSheetOrDialog<string>(
-      (choose) => <DeclineReasons title="Say no, and say why" reasons={reasons} onChoose={choose} />,
+      (choose) => (
+        <DeclineReasons
+          title="Say no, and say why"
+          reasons={reasons}
+          testId="invite-reason"
+          onChoose={choose}
+        />
+      ),
       { ...lockSafePopup, showDragHandle: true, isScrollControlled: true },
     );
     if (reason) decline(reason);

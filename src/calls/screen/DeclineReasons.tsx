@@ -7,10 +7,17 @@ import styles from './DeclineReasons.module.css';
 interface DeclineReasonsProps {
   title?: string;
   reasons: readonly string[];
+  /** Each reason's own words follow it. */
+  testId?: string;
   onChoose: (reason: string) => void;
 }
 
-export function DeclineReasons({ title = t('call.sayWhy'), reasons, onChoose }: DeclineReasonsProps) {
+export function DeclineReasons({
+  title = t('call.sayWhy'),
+  reasons,
+  testId = 'reason',
+  onChoose,
+}: DeclineReasonsProps) {
   return (
     <div className={menu.menu}>
       <div className={styles.heading}>
@@ -22,7 +29,7 @@ export function DeclineReasons({ title = t('call.sayWhy'), reasons, onChoose }: 
           key={reason}
           type="button"
           className={menu.entry}
-          data-testid={`reason-${reason}`}
+          data-testid={`${testId}-${reason}`}
           onClick={() => onChoose(reason)}
         >
           <ReasonIcon aria-hidden="true" />
