@@ -6,6 +6,7 @@ import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBa
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
@@ -69,9 +70,11 @@ describe('a press', () => {
     ['the connection is gone', floor({ status: 'reconnecting' }), false],
   ])('when %s', async (_when, before, isLetThrough) => {
     const { presses, did } = await onTheChannel();
+    const traced = vi.spyOn(VoiceTrace, 'event');
     presses.floorChanged(before);
     presses.start('ui');
     expect(did).toEqual(isLetThrough ? [asked] : []);
+    expect(traced.mock.calls.some(([what]) => what === 'floor.press_refused')).toBe(!isLetThrough);
     presses.stop('ui');
     expect(did).toEqual(isLetThrough ? [asked, givenBack] : []);
   });

@@ -222,6 +222,7 @@ export class TalkPresses {
 
   /** Nothing is said of a channel to somebody who is on none. */
   private refuse(source: PttInputSource, room: string): void {
+    VoiceTrace.event('floor.press_refused', { why: this.floor.value.status });
     this.howItEnded = whyNotYet(this.floor.value);
     // Where the obstacle is new, the button may show a press already: this ends it.
     if (source === 'ui') this.over.next({});

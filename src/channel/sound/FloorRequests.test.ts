@@ -1,5 +1,6 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
@@ -64,6 +65,8 @@ it.each([
   ['about a channel that was lost', { rejoin_required: true, error: 'gone' }, 'my denied', 'gone'],
 ])('opens no microphone when the answer is %s', async (_how, answer, floor, reasonCode) => {
   const { service, floors, isHeard, push, hooks } = await onTheChannel();
+  const traced = vi.spyOn(VoiceTrace, 'event');
+  onTestFinished(() => traced.mockRestore());
   service.answers[press] = () => answer;
   void push();
   await pass(10);
@@ -71,6 +74,8 @@ it.each([
   expect(hooks.recordAction).toHaveBeenCalledWith(
     expect.objectContaining({ category: 'pttDenied', reasonCode }),
   );
+  // Support reads of a refusal, and of none on a dead line.
+  expect(traced.mock.calls.some(([what]) => what === 'floor.press_refused')).toBe(floor !== 'my timeout');
 });
 
 it('asks for nothing that this device knows to be impossible', async () => {

@@ -244,7 +244,10 @@ export class FloorRequests extends StayPart {
     this.emitFloorState(floor);
     TheAnswerComesFirst.isThere();
     session.metrics.latency.recordElapsed('press', request.since, isGranted);
-    if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
+    if (isGranted) return;
+    const reason = floor.reasonCode ?? floor.status;
+    if (!timed_out) VoiceTrace.event('floor.press_refused', { request_id, reason });
+    this.noteRefusal(reason);
   }
 
   /** The late grant took the floor from whoever spoke, and nobody else tells that it is free again. */
