@@ -15,7 +15,9 @@ export function percentOf(upload: PendingAttachment): number {
 export const uploadNotice = {
   show(upload: PendingAttachment): void {
     const { id, name, kind, file, sentBytes, preparing, conversation } = upload;
-    void SystemNotices.instance.sending(name || titles[kind], id, {
+    // The app has named a recording, and not for people.
+    const title = (kind !== 'voice' && name) || titles[kind];
+    void SystemNotices.instance.sending(title, id, {
       sent: sentBytes,
       total: file.size,
       howFar: PendingAttachment.progress(upload) ?? 0,
