@@ -14,6 +14,8 @@ export interface PttFloorStatusViewModel {
   readonly hint: string;
   /** It has the colour that the talk button has for the same thing. */
   readonly look: FloorLook;
+  /** It says whose voice they hear. */
+  readonly isAVoice?: boolean;
 }
 
 type Words = readonly [title: TextKey, line: TextKey, hint: TextKey, look: FloorLook];
@@ -69,9 +71,11 @@ export const PttFloorStatusViewModel = {
     // Nothing is in the way: whoever may talk here may cut in.
     if (!floor.local && PttFloorControlState.isTaken(floor)) {
       const card = theyTalk(floor).card();
+      const whoNeedsHelp = PttFloorControlState.isFromAnAlert(floor) && now.callForHelp;
       return {
         ...card,
-        line: (PttFloorControlState.isFromAnAlert(floor) && now.callForHelp) || card.line,
+        line: whoNeedsHelp || card.line,
+        isAVoice: !whoNeedsHelp,
         look: now.mayTalk ? 'cutIn' : 'blocked',
       };
     }

@@ -485,9 +485,9 @@ it('names whoever calls for help on a floor that is free, where others may speak
     holderPriority: null,
   } as const;
   session.floor.next({ ...hers, beneath: idle });
-  expect(model.floor.value.line).toBe('Ada needs help');
+  expect(model.floor.value).toMatchObject({ line: 'Ada needs help', isAVoice: false });
   session.floor.next(hers);
-  expect(model.floor.value.line).toBe('Ada is speaking...');
+  expect(model.floor.value).toMatchObject({ line: 'Ada is speaking...', isAVoice: true });
   // Where the service lets nobody answer.
   expect(model.button.value.blockedMessage).toBe('Ada needs help. Keep the channel clear.');
   tuning.state.next(tuned('reconnecting'));

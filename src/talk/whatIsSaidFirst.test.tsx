@@ -9,6 +9,7 @@ import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { IsInFront } from '../ui/pages/thisPage.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import { RaiseHandButton } from './controls/RaiseHandButton.tsx';
 import { EmergencyBanner } from './elements/EmergencyBanner.tsx';
 import { PttFloorStatusPanel } from './elements/PttFloorStatusPanel.tsx';
@@ -35,16 +36,35 @@ it('announces of an SOS that can still be taken back how long that is possible, 
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
-it('announces who speaks, and not each time what to do then', () => {
-  const floor = {
-    title: 'On air',
-    line: 'Mei is speaking...',
-    hint: 'Listen now.',
-    look: 'blocked',
-  } as const;
-  render(<PttFloorStatusPanel floor={floor} />);
-  expect(screen.getByRole('status').textContent).toBe('Mei is speaking...');
-  screen.getByText('Listen now.');
+it('announces how the channel stands, but neither a voice over itself nor its end, and not each time what to do then', () => {
+  const floor = (line: string, isAVoice?: true) => (
+    <PttFloorStatusPanel
+      floor={{
+        title: 'Channel',
+        line,
+        hint: 'Hold to talk.',
+        look: 'blocked',
+        ...(isAVoice && { isAVoice }),
+      }}
+    />
+  );
+  const { rerender } = render(floor('Connecting...'));
+  const announced: string[] = [];
+  const free = t('ptt.nobodySpeaking');
+  for (const [line, isAVoice] of [
+    [free],
+    ['Mei is speaking...', true],
+    ['Jonas is speaking...', true],
+    [free],
+    ['The floor is taken.'],
+    [free],
+  ] as const) {
+    rerender(floor(line, isAVoice));
+    const said = screen.getByRole('status');
+    expect(said.textContent).toBe(line);
+    if (!said.hasAttribute('aria-live')) announced.push(line);
+  }
+  expect(announced).toEqual([free, 'The floor is taken.', free]);
 });
 
 it('announces who needs help, and not each of their steps', () => {

@@ -26,6 +26,8 @@ interface Reason {
   readonly card: readonly [title: TextKey, line: (name: string, floor: Floor) => string, hint: TextKey];
   /** Of the card, and in a whisper of the talk button, too. */
   readonly look: 'whisper' | 'blocked' | 'disabled';
+  /** They hear it, and nothing is to be read out over it. A whisper is: they must know that only they are meant. */
+  readonly isAVoice?: boolean;
   /** For whoever presses the talk button all the same. */
   readonly refusal: (name: string, floor: Floor) => string | null;
 }
@@ -98,6 +100,7 @@ const reasons = {
       'ptt.floorLive',
     ],
     look: 'blocked',
+    isAVoice: true,
     refusal: (name, floor) => theySpeak(name) + because[PttFloorControlState.outrankedBecause(floor)](),
   },
 } satisfies Record<string, Reason>;
@@ -105,7 +108,8 @@ const reasons = {
 /** In words. Names are looked up no earlier than that: one that can't be found must not cost a press. */
 export interface WhyNotNow extends Pick<Reason, 'look'> {
   readonly notice: () => string;
-  readonly card: () => Readonly<Record<'title' | 'line' | 'hint', string>> & Pick<Reason, 'look'>;
+  readonly card: () => Readonly<Record<'title' | 'line' | 'hint', string>> &
+    Pick<Reason, 'look' | 'isAVoice'>;
   readonly refusal: () => string | null;
 }
 
@@ -122,14 +126,18 @@ export const theyTalk = (floor: Floor): WhyNotNow => inWords(reasons.theyTalk, h
 
 const holderOf = ({ holderSocketId, name }: Floor): Somebody => ({ socketId: holderSocketId, name });
 
-function inWords({ notice, card, look, refusal }: Reason, about: Somebody | null, floor: Floor): WhyNotNow {
+function inWords(
+  { notice, card, look, isAVoice = false, refusal }: Reason,
+  about: Somebody | null,
+  floor: Floor,
+): WhyNotNow {
   const name = () => (about ? sessionHooks.all.nameOver(about.socketId, about.name ?? '') : '');
   const [title, line, usual] = card;
   const hint = usual === 'ptt.floorLive' && isCut() ? 'ptt.whisperUnheard' : usual;
   return {
     look,
     notice: () => NoticeWords.format(notice, { name: name() || NoticeWords.text('notice.someone') }),
-    card: () => ({ title: t(title), line: line(name(), floor), hint: t(hint), look }),
+    card: () => ({ title: t(title), line: line(name(), floor), hint: t(hint), look, isAVoice }),
     refusal: () => refusal(name(), floor),
   };
 }

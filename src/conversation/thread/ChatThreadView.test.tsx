@@ -59,6 +59,21 @@ it('draws no bubble again for a poll with nothing new or a key in the composer, 
   expect(drawn).toEqual([3]);
 });
 
+it('has a screen reader read out what is new, and not all that comes up as it opens or goes further back', async () => {
+  const { server } = await showing([aMessage({ id: 5 })]);
+  const isReadOut = async (...ids: number[]) => {
+    server.says = ids.map((id) => aMessage({ id }));
+    await act(nextPoll);
+    return !screen.getByRole('log').hasAttribute('aria-busy');
+  };
+  expect(screen.getByRole('log').getAttribute('aria-busy')).toBe('true');
+  expect(await isReadOut(5, 6)).toBe(true);
+  // The service gives only so many.
+  expect(await isReadOut(6, 7)).toBe(true);
+  expect(await isReadOut(3, 4, 5, 6, 7)).toBe(false);
+  expect(await isReadOut(3, 4, 5, 6, 7)).toBe(true);
+});
+
 it('draws every bubble anew after a change of time zone, so that none shows the time of the last one', async () => {
   const history = [aMessage({ id: 1 }), aMessage({ id: 2 })];
   const { server } = await showing(history);

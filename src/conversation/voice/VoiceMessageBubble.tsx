@@ -46,7 +46,10 @@ export function VoiceMessageBubble({ message, onPress }: { message: ChatMessage;
         ) : (
           bars
         )}
-        <span className={styles.clock}>{voiceClock(through > 0 ? whole * through : whole)}</span>
+        {/* It would be read out over the voice: the list tells of what is new in it. */}
+        <span className={styles.clock} aria-live="off">
+          {voiceClock(through > 0 ? whole * through : whole)}
+        </span>
       </div>
     </div>
   );

@@ -1,7 +1,7 @@
 import type { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { HomeTab } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { tabIsOpenFor } from '../HomeTabs.ts';
+import { tabIsOpenFor, whyThisSectionIsShut } from '../HomeTabs.ts';
 import { homeTabSpecs } from '../homeTabSpecs.tsx';
 import styles from './navigation.module.css';
 
@@ -20,11 +20,15 @@ interface NavigationEntryProps extends NavigationProps {
   chatIsAt?: HomeTab;
 }
 
-/** A closed one can be pressed all the same: the person is then told why it is closed. */
+/**
+ * A closed one can be pressed all the same: the person is then told why it is closed. A screen reader can't press it, and
+ * reads that.
+ */
 export function NavigationEntry(props: NavigationEntryProps) {
   const { tab, shown, rights, news, unreadChat, onSelect, chatIsAt = 'chat' } = props;
   const { icon: Icon, label } = homeTabSpecs[tab];
   const name = t(tab === 'talk' ? 'home.talk' : label);
+  const isOpen = tabIsOpenFor(tab, rights);
   const mark =
     (tab === chatIsAt && unreadChat && t('home.unread')) || (tab === 'me' && news && t('home.news'));
   return (
@@ -32,9 +36,9 @@ export function NavigationEntry(props: NavigationEntryProps) {
       type="button"
       className={styles.entry}
       aria-label={name}
-      aria-description={mark || undefined}
+      aria-description={(isOpen ? mark : whyThisSectionIsShut(tab, rights)) || undefined}
       aria-current={tab === shown ? 'page' : undefined}
-      aria-disabled={!tabIsOpenFor(tab, rights) || undefined}
+      aria-disabled={!isOpen || undefined}
       onClick={() => onSelect(tab)}
     >
       <span className={styles.symbol}>

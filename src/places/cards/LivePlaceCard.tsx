@@ -38,11 +38,17 @@ export function LivePlaceCard({ place, mine, isRefused = false, onOpen, onStop }
       </span>
       <div className={styles.lines}>
         <p className={styles.title}>{isLive ? running : over}</p>
-        <p className={styles.subtitle}>{isLive ? timeLeft(secondsLeft) : age}</p>
+        <p className={styles.subtitle} aria-live="off">
+          {isLive ? timeLeft(secondsLeft) : age}
+        </p>
         {isLive && isRefused && (
           <p className={styles.age}>Nothing is sent: this app may not use your location.</p>
         )}
-        {isLive && age && <p className={styles.age}>{age}</p>}
+        {isLive && age && (
+          <p className={styles.age} aria-live="off">
+            {age}
+          </p>
+        )}
       </div>
       {isLive && mine && onStop && (
         <Button kind="text" className={styles.stop} onClick={onStop}>

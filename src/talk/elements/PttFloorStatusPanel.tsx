@@ -1,9 +1,10 @@
-import type { ComponentType, CSSProperties, SVGProps } from 'react';
+import { type ComponentType, type CSSProperties, type SVGProps, useState } from 'react';
 import FreeIcon from '~icons/material-symbols/check-circle-outline-rounded';
 import WhisperIcon from '~icons/material-symbols/hearing-rounded';
 import TalkIcon from '~icons/material-symbols/mic-rounded';
 import OffIcon from '~icons/material-symbols/pause-circle-outline-rounded';
 import SpeakerIcon from '~icons/material-symbols/record-voice-over-rounded';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { type FloorLook, talkColours } from '../button/talkButtonLook.ts';
 import type { PttFloorStatusViewModel } from '../PttFloorStatusViewModel.ts';
 import styles from './PttFloorStatusPanel.module.css';
@@ -20,6 +21,8 @@ const icons: Record<FloorLook, ComponentType<SVGProps<SVGSVGElement>>> = {
 /** Who speaks, and what to do now: to be read at arm's length. On a watch one word has to do. */
 export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPanelProps) {
   const { title, line, hint, look } = floor;
+  // Without it, a change is read out.
+  const live = useIsQuiet(floor) ? 'off' : undefined;
   const Icon = icons[look];
   const style: Record<`--${string}`, string | number> = {
     '--accent': talkColours[look],
@@ -32,6 +35,7 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
       data-look={look}
       data-testid="ptt-floor-status"
       role={short ? 'status' : undefined}
+      aria-live={short ? live : undefined}
     >
       {short ? (
         <>
@@ -44,7 +48,7 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
             <Icon />
           </span>
           <div className={styles.words}>
-            <p className={styles.line} role="status">
+            <p className={styles.line} role="status" aria-live={live}>
               {line}
             </p>
             <p className={styles.hint}>{hint}</p>
@@ -53,6 +57,15 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
       )}
     </div>
   );
+}
+
+/** Nothing is read out over a voice, nor that it has ended. Whoever can't see the name finds it here. */
+function useIsQuiet({ line, isAVoice = false }: PttFloorStatusViewModel): boolean {
+  const [shown, setShown] = useState({ line, isAVoice, isQuiet: isAVoice });
+  if (shown.line === line && shown.isAVoice === isAVoice) return shown.isQuiet;
+  const isQuiet = isAVoice || (shown.isQuiet && line === t('ptt.nobodySpeaking'));
+  setShown({ line, isAVoice, isQuiet });
+  return isQuiet;
 }
 
 interface PttFloorStatusPanelProps {

@@ -70,7 +70,7 @@ function Anything(props: UploadingBubbleProps) {
             {PendingAttachment.message(upload)}
           </p>
         ) : (
-          <p className={styles.progress}>
+          <p className={styles.progress} aria-live="off">
             {PendingAttachment.progressLabel(upload) || readableBytes(file.size)}
           </p>
         )}
@@ -103,7 +103,7 @@ function ProgressDisc({ upload, onDrop, onRetry }: UploadingBubbleProps) {
     </span>
   );
   return (
-    <div className={styles.disc}>
+    <div className={styles.disc} aria-live="off">
       <ProgressRing filled={progress} size={46} stroke={2.6}>
         {upload.failure && !PendingAttachment.canRetry(upload) ? (
           <Failed aria-hidden="true" />

@@ -81,7 +81,7 @@ function HowFarAlong({ progress, totalBytes, arrived, waits, onStop }: VideoOnIt
       <ProgressRing filled={progress} size={24}>
         <Icon role="img" aria-label={arrived ? 'Sent' : 'Stop the upload'} width={14} height={14} />
       </ProgressRing>
-      <span data-testid="video-on-its-way-badge">
+      <span data-testid="video-on-its-way-badge" aria-live="off">
         <b>{waits ? 'Waiting' : progress === null ? 'Sending' : `${Math.round(progress * 100)}%`}</b>
         {totalBytes > 0 && preciseBytes(totalBytes)}
       </span>

@@ -17,13 +17,16 @@ import { RowBoundary } from './RowBoundary.tsx';
 import { rememberTheRow } from './rememberTheRow.ts';
 import { stepThroughRows } from './stepThroughRows.ts';
 import { type ThreadRow, threadRows } from './threadRows.ts';
+import { useIsNoNews } from './useIsNoNews.ts';
 
 /** Up to here, painting every row is quick enough. */
 const blocksOfALongList = 6;
 
 export function MessageList({ thread }: { thread: ChatThread }) {
   const blocks = useBlocks(useRows(thread), ({ key }) => key);
-  const { leaving } = useValue(thread.state);
+  const state = useValue(thread.state);
+  const { leaving } = state;
+  const isNoNews = useIsNoNews(state);
   const chosen = useValue(thread.choosing.chosen);
   const marked = useValue(thread.search.marked);
   const flashing = useValue(thread.scrolling.flashing);
@@ -71,6 +74,7 @@ export function MessageList({ thread }: { thread: ChatThread }) {
       data-testid="chat-messages"
       role="log"
       aria-label="Messages"
+      aria-busy={isNoNews || undefined}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard
       tabIndex={0}
       onKeyDown={stepThroughRows}
