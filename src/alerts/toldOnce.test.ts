@@ -326,7 +326,7 @@ it('tells nothing of what stood there when the app was opened, however late its 
 });
 
 it('raises nothing again that was deleted, or was for the account before', async () => {
-  const { visit, writes, lookAtIt, putAway, switchTo, told } = await start();
+  const { visit, writes, look, lookAtIt, putAway, switchTo, told } = await start();
   const { id, alertComes } = writes('amara', 'team');
   await alertComes();
   ChatCache.of(visit).wasDeleted(id);
@@ -335,7 +335,11 @@ it('raises nothing again that was deleted, or was for the account before', async
 
   lookAtIt();
   await writes('amara', 'team').alertComes();
+  await writes('amara', { channel: '12' }).alertComes();
+  const looking = look();
   await switchTo('mei');
+  await looking;
+  expect(await told()).toEqual([]);
   putAway();
   expect(await told()).toEqual([]);
 });
