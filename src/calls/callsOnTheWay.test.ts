@@ -566,6 +566,8 @@ async function live(seed: number): Promise<string> {
     return `${life.where}, call: ${ongoing.flow?.stage ?? 'none'}, services: ${services.join('+') || 'none'}`;
   };
 
+  // A small phone has room for one card.
+  const hasRoomAgain = any([() => () => {}, () => AppNotifications.instance.showAtMost(1)])();
   IncomingCallWatch.of(account.visit).start(account.visit);
   await life.goTo('Harbour');
   await passWatched(3_000);
@@ -625,6 +627,7 @@ async function live(seed: number): Promise<string> {
   await ongoing.flow?.step('end');
   account.visit.end();
   life.end();
+  hasRoomAgain();
   dismissPushedPages();
   await pass(20_000);
   vi.clearAllTimers();

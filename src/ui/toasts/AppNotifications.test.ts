@@ -428,3 +428,14 @@ it('keeps through a change of account only what was said of that change', () => 
   toasts.clear();
   expect(toasts.showing.value.map(({ key }) => key)).toEqual(['voice']);
 });
+
+it('tells once that a card was seen, also where that brings up another one on a small phone', () => {
+  toasts.showAtMost(1);
+  const wasSeen = vi.fn(() => toasts.warning('You go back to Valley.'));
+  toasts.info('Go back to Valley?', { news: { isKnown: () => false, wasSeen } });
+  const [offer] = toasts.showing.value;
+  if (!offer) return expect.fail('Nothing is shown.');
+  toasts.leaves(offer);
+  toasts.remove(offer.id);
+  expect([wasSeen.mock.calls.length, seen()]).toEqual([1, ['You go back to Valley.']]);
+});

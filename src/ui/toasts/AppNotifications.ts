@@ -274,6 +274,8 @@ export class AppNotifications {
   remove(id: number): void {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
+    // First, since whoever hears of it may show another card.
+    this.showing.next(this.showing.value.filter((toast) => toast !== gone));
     gone.news?.wasSeen?.();
     const { from, priority } = gone;
     if (gone.repeatCount.value > 2) this.toldOften = { card: gone, at: Date.now() };
@@ -282,7 +284,7 @@ export class AppNotifications {
       this.hadTheirTurn = [...this.hadTheirTurn.filter((one) => one !== from), from].slice(-mostSenders);
     if (ago(gone.happenedAt) <= ago(this.pressedAt)) this.wentAt.set(gone.key, Date.now());
     this.forgetExpiredQuietKeys();
-    this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
+    this.promoteFromQueue(this.showing.value);
   }
 
   /** First, or a new card would send one that fades out back into the queue. */
