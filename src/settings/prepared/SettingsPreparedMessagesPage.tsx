@@ -2,8 +2,9 @@ import {
   type PreparedMessagesChoices,
   PreparedMessagesSettings,
 } from '../../chat/prepared/PreparedMessagesSettings.ts';
+import { SectionHeader } from '../../ui/settingsKit/SectionHeader.tsx';
 import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
-import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
+import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { useValue } from '../../ui/useValue.ts';
@@ -34,7 +35,7 @@ export function SettingsPreparedMessagesPage() {
         </SettingsCard>
         {choices.on && (
           <>
-            <SettingsGroupLabel>WHERE THEY APPEAR</SettingsGroupLabel>
+            <SectionHeader title="WHERE THEY APPEAR" />
             <SettingsCard>
               {switchFor('inPrivate', 'One-to-one conversations', 'When you are writing to one person.')}
               {switchFor('inGroups', 'Group conversations', 'A channel, your team, and the branch.')}
@@ -44,9 +45,9 @@ export function SettingsPreparedMessagesPage() {
                 </CardNote>
               )}
             </SettingsCard>
-            <SettingsGroupLabel>FROM YOUR MANAGER</SettingsGroupLabel>
+            <SectionHeader title="FROM YOUR MANAGER" />
             <FromTheOperator />
-            <SettingsGroupLabel>YOUR OWN</SettingsGroupLabel>
+            <SectionHeader title="YOUR OWN" />
             <SettingsCard>
               {switchFor('mineToo', 'Show mine as well', 'They appear after the ones your manager set.')}
               {choices.mineToo && <OwnSentences />}
