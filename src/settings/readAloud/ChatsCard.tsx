@@ -1,3 +1,6 @@
+import ConversationIcon from '~icons/material-symbols/forum-outline-rounded';
+import PersonIcon from '~icons/material-symbols/person-outline-rounded';
+import RobotIcon from '~icons/material-symbols/smart-toy-outline-rounded';
 import type { SpeechSettings } from '../../speech/SpeechSettings.ts';
 import { ChoiceChip } from '../../ui/controls/Choice.tsx';
 import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
@@ -15,9 +18,9 @@ const scopes = [
 ] as const;
 
 const filters = [
-  ['peopleOnly', 'tts.whoPeople'],
-  ['botsOnly', 'tts.whoBots'],
-  ['everyMessage', 'tts.whoBoth'],
+  ['peopleOnly', 'tts.whoPeople', PersonIcon],
+  ['botsOnly', 'tts.whoBots', RobotIcon],
+  ['everyMessage', 'tts.whoBoth', ConversationIcon],
 ] as const;
 
 /** Which chats are read as their messages arrive, and whose messages. */
@@ -48,10 +51,11 @@ export function ChatsCard({ speech }: { speech: SpeechSettings }) {
         role="radiogroup"
         aria-label={`${t('tts.whoTitle')}. ${t('tts.whoHint')}`}
       >
-        {filters.map(([filter, key]) => (
+        {filters.map(([filter, key, Icon]) => (
           <ChoiceChip
             key={filter}
             group="whoseMessages"
+            icon={<Icon aria-hidden="true" />}
             label={t(key)}
             isChosen={filter === messageFilter}
             onChoose={() => settings.change(speech.setMessageFilter(filter))}

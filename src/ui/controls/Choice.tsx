@@ -8,10 +8,11 @@ interface ChoiceProps {
   isChosen: boolean;
   onChoose: () => void;
   disabled?: boolean;
+  icon?: ReactNode;
 }
 
 /** One of a few answers, each with a line that explains it. */
-export function ChoiceCard({ about, icon, ...choice }: ChoiceProps & { about: string; icon?: ReactNode }) {
+export function ChoiceCard({ about, icon, ...choice }: ChoiceProps & { about: string }) {
   return (
     <label className={styles.card}>
       {icon}
@@ -25,10 +26,11 @@ export function ChoiceCard({ about, icon, ...choice }: ChoiceProps & { about: st
 }
 
 /** One of several short answers that stand side by side. */
-export function ChoiceChip({ onChooseAgain, ...choice }: ChoiceProps & { onChooseAgain?: () => void }) {
+export function ChoiceChip({ onChooseAgain, icon, ...choice }: ChoiceProps & { onChooseAgain?: () => void }) {
   return (
     <label className={styles.chip}>
       <input {...radio(choice)} onClick={choice.isChosen ? onChooseAgain : undefined} />
+      {icon}
       {choice.label}
     </label>
   );
