@@ -35,7 +35,7 @@ export function ConnectedAppsPage() {
   const system = useConnectedSystem();
   return (
     <SettingsScaffold title={t('connectedApps.title')}>
-      <SettingsList>
+      <SettingsList testId="connected-apps-list">
         <SettingsCard>
           <CardHead icon={HubIcon} title={t('connectedApps.introTitle')} />
           <p>{t('connectedApps.intro')}</p>
@@ -52,7 +52,7 @@ function ConnectedCard({ system }: { system: ConnectedSystem }) {
   const names = ConnectedSystem.names(system);
   const brought = features.filter(({ id }) => system.features.has(id));
   return (
-    <SettingsCard>
+    <SettingsCard testId="connected-apps-connected">
       <CardHead icon={WorkIcon} title={name}>
         <CardNote>{t('connectedApps.connectedWhat')}</CardNote>
       </CardHead>
@@ -63,7 +63,13 @@ function ConnectedCard({ system }: { system: ConnectedSystem }) {
       {names.length > 1 && (
         <>
           <h3 className={styles.subheading}>{t('connectedApps.onSystems')}</h3>
-          <p className={styles.lines}>{names.join('\n')}</p>
+          <div>
+            {names.map((one) => (
+              <p key={one} data-testid={`connected-apps-system-${one}`}>
+                {one}
+              </p>
+            ))}
+          </div>
         </>
       )}
       <h3 className={styles.subheading}>{t('connectedApps.onBrings')}</h3>
@@ -75,7 +81,7 @@ function ConnectedCard({ system }: { system: ConnectedSystem }) {
 
 function NotConnectedCard() {
   return (
-    <SettingsCard>
+    <SettingsCard testId="connected-apps-not-connected">
       <CardHead icon={WorkIcon} title={firstConnectedApp}>
         <CardNote>{t('connectedApps.firstModuleWhat')}</CardNote>
       </CardHead>
@@ -85,7 +91,13 @@ function NotConnectedCard() {
       <p>{t('connectedApps.offBody')}</p>
       <h3 className={styles.subheading}>{t('connectedApps.offGets')}</h3>
       {features.map(featureRow)}
-      <Button kind="outlined" wide icon={<HelpIcon />} onClick={showHowToTurnItOn}>
+      <Button
+        kind="outlined"
+        wide
+        icon={<HelpIcon />}
+        data-testid="connected-apps-how"
+        onClick={showHowToTurnItOn}
+      >
         {t('connectedApps.how')}
       </Button>
     </SettingsCard>

@@ -11,6 +11,8 @@ import styles from './connected.module.css';
 
 const saysCopiedFor = 4000;
 
+const testIds = { connectedApps: 'connected-apps', externalModules: 'external-module' };
+
 /** Copies a message that asks the branch's manager for the app or module of this name. */
 export function CopyRequestButton({
   area,
@@ -41,10 +43,17 @@ export function CopyRequestButton({
   const isCopied = copiedAt !== null;
   return (
     <div className={styles.copy}>
-      <Button wide icon={isCopied ? <CheckIcon /> : <CopyIcon />} onClick={copy}>
+      <Button
+        wide
+        icon={isCopied ? <CheckIcon /> : <CopyIcon />}
+        data-testid={`${testIds[area]}-copy`}
+        onClick={copy}
+      >
         {t(`${area}.${isCopied ? 'copied' : 'copy'}`)}
       </Button>
-      <div role="status">{isCopied && <CardNote>{t(`${area}.copiedHint`)}</CardNote>}</div>
+      <div role="status">
+        {isCopied && <CardNote testId={`${testIds[area]}-copied-hint`}>{t(`${area}.copiedHint`)}</CardNote>}
+      </div>
     </div>
   );
 }

@@ -15,13 +15,15 @@ export function ExternalModuleDetailsPage({ module }: { module: ExternalModule }
   const name = t(module.nameKey);
   return (
     <SettingsScaffold title={name}>
-      <SettingsList>
-        <SettingsCard>
+      <SettingsList testId="external-module-details-list">
+        <SettingsCard testId="external-module-details-hero">
           <CardHead icon={moduleIcons[module.kind]} title={name}>
-            <ModuleTags module={module} />
+            <ModuleTags module={module} statusId="external-module-details-status" />
           </CardHead>
           <p>{t(module.summaryKey)}</p>
-          <Footnote icon={InfoIcon}>{t('externalModules.statusExplain')}</Footnote>
+          <Footnote icon={InfoIcon} testId="external-module-status-explain">
+            {t('externalModules.statusExplain')}
+          </Footnote>
         </SettingsCard>
         <SettingsCard title={t('externalModules.sectionDoes')}>
           <Columns>

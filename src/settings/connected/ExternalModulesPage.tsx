@@ -19,11 +19,13 @@ import { moduleIcons } from './moduleIcons.ts';
 export function ExternalModulesPage() {
   return (
     <SettingsScaffold title={t('externalModules.title')}>
-      <SettingsList>
-        <SettingsCard>
+      <SettingsList testId="external-modules-list">
+        <SettingsCard testId="external-modules-intro">
           <CardHead icon={BoardIcon} title={t('externalModules.introTitle')} />
           <p>{t('externalModules.intro')}</p>
-          <Footnote icon={UnlinkedIcon}>{t('externalModules.noneConnected')}</Footnote>
+          <Footnote icon={UnlinkedIcon} testId="external-modules-none-connected">
+            {t('externalModules.noneConnected')}
+          </Footnote>
         </SettingsCard>
         <SettingsGroupLabel>{t('externalModules.groupModules')}</SettingsGroupLabel>
         <Columns>
@@ -39,15 +41,16 @@ export function ExternalModulesPage() {
 function ModuleCard({ module }: { module: ExternalModule }) {
   const name = t(module.nameKey);
   return (
-    <Card className={styles.module}>
+    <Card className={styles.module} data-testid={`external-module-${module.kind}`}>
       <CardHead icon={moduleIcons[module.kind]} title={name}>
-        <ModuleTags module={module} />
+        <ModuleTags module={module} statusId={`external-module-status-${module.kind}`} />
       </CardHead>
       <p>{t(module.whatKey)}</p>
       <div className={styles.more}>
         <Button
           kind="text"
           icon={<ArrowIcon />}
+          data-testid={`external-module-more-${module.kind}`}
           aria-label={`${t('externalModules.more')}: ${name}`}
           onClick={() => pushPage(() => <ExternalModuleDetailsPage module={module} />)}
         >

@@ -5,7 +5,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './connected.module.css';
 
 /** What kind of module it is. The app connects to none of them. */
-export function ModuleTags({ module }: { module: ExternalModule }) {
+export function ModuleTags({ module, statusId }: { module: ExternalModule; statusId: string }) {
   return (
     <div className={styles.tags}>
       <span className={styles.tag}>{t(module.kindKey)}</span>
@@ -14,6 +14,7 @@ export function ModuleTags({ module }: { module: ExternalModule }) {
         icon={<UnlinkedIcon />}
         background="transparent"
         dense
+        testId={statusId}
       />
     </div>
   );

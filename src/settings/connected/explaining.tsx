@@ -36,9 +36,15 @@ export function FeatureRow({ icon, title, what }: { icon: Glyph; title: string; 
   );
 }
 
-export function Footnote({ icon: Icon, children }: { icon: Glyph; children: string }) {
+interface FootnoteProps {
+  icon: Glyph;
+  testId?: string;
+  children: string;
+}
+
+export function Footnote({ icon: Icon, testId, children }: FootnoteProps) {
   return (
-    <p className={styles.footnote}>
+    <p className={styles.footnote} data-testid={testId}>
       <Icon aria-hidden="true" />
       {children}
     </p>
@@ -47,9 +53,5 @@ export function Footnote({ icon: Icon, children }: { icon: Glyph; children: stri
 
 /** Two columns where there is room for them. */
 export function Columns({ children }: { children: ReactNode }) {
-  return (
-    <div className={styles.columns}>
-      <div>{children}</div>
-    </div>
-  );
+  return <div className={styles.columns}>{children}</div>;
 }

@@ -9,7 +9,7 @@ import { firstConnectedApp } from './connectionWords.ts';
 export function showHowToTurnItOn(): Promise<void> {
   return showAdaptiveModal(
     (close) => (
-      <div className={styles.sheet}>
+      <div className={styles.sheet} data-testid="connected-apps-how-sheet">
         <ModalTitle className={styles.sheetTitle}>{t('connectedApps.howTitle')}</ModalTitle>
         <ol className={styles.steps}>
           <li>{t('connectedApps.howStep1', { name: firstConnectedApp })}</li>
@@ -17,7 +17,7 @@ export function showHowToTurnItOn(): Promise<void> {
           <li>{t('connectedApps.howStep3')}</li>
         </ol>
         <CopyRequestButton area="connectedApps" name={firstConnectedApp} />
-        <Button kind="text" wide onClick={() => close()}>
+        <Button kind="text" wide data-testid="connected-apps-close" onClick={() => close()}>
           {t('connectedApps.close')}
         </Button>
       </div>

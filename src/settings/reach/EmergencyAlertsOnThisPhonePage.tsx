@@ -58,7 +58,12 @@ function Standing({ state }: { state: EmergencyAlertsHere }) {
   const warns = state === 'heldByDoNotDisturb' || state === 'notificationsOff';
   const Icon = warns ? WarningIcon : InfoIcon;
   return (
-    <p className={styles.standing} role="status" data-warns={warns || undefined}>
+    <p
+      className={styles.standing}
+      role="status"
+      data-warns={warns || undefined}
+      data-testid={`emergency-state-${state}`}
+    >
       <Icon aria-hidden="true" />
       {t(standings[state])}
     </p>
@@ -76,25 +81,32 @@ function DoNotDisturbCard({ view, readAgain }: { view: DoNotDisturbView; readAga
         title={t('emergency.dnd.title')}
         state={t(`emergency.dnd.${quiet}`)}
         tone="plain"
+        testId="emergency-dnd"
       />
       <FactRow
         icon={MegaphoneIcon}
         title={t('emergency.bypass.title')}
         state={t(`emergency.bypass.${bypasses === null ? 'unknown' : allowed}`)}
         tone={bypasses ? 'fine' : 'plain'}
+        testId="emergency-bypass"
       />
       <CardNote>{t('emergency.howTo')}</CardNote>
-      <Button icon={<TuneIcon />} onClick={() => DoNotDisturb.openTheChannel().then(readAgain)}>
+      <Button
+        icon={<TuneIcon />}
+        data-testid="emergency-open-channel"
+        onClick={() => DoNotDisturb.openTheChannel().then(readAgain)}
+      >
         {t('emergency.openChannel')}
       </Button>
       <Button
         kind="outlined"
         icon={<QuietIcon />}
+        data-testid="emergency-open-dnd"
         onClick={() => DoNotDisturb.openDoNotDisturbSettings().then(readAgain)}
       >
         {t('emergency.openDnd')}
       </Button>
-      <Button kind="text" onClick={readAgain}>
+      <Button kind="text" data-testid="emergency-check-again" onClick={readAgain}>
         {t('emergency.checkAgain')}
       </Button>
     </SettingsCard>

@@ -8,14 +8,15 @@ interface FactRowProps {
   title: string;
   state: string;
   tone: 'fine' | 'wrong' | 'plain';
+  testId: string;
   /** What changes it. */
   children?: ReactNode;
 }
 
 /** One thing that the device says of itself. */
-export function FactRow({ icon: Icon, title, state, tone, children }: FactRowProps) {
+export function FactRow({ icon: Icon, title, state, tone, testId, children }: FactRowProps) {
   return (
-    <div className={styles.fact} data-tone={tone}>
+    <div className={styles.fact} data-tone={tone} data-testid={testId}>
       <Icon aria-hidden="true" />
       <div className={styles.words}>
         <h2>{title}</h2>

@@ -27,6 +27,7 @@ const rows = [
     off: 'permission.fullScreenCalls.off',
     change: CallsOnALockedPhone.openTheSetting,
     isShown: inAndroidHost,
+    testId: 'reach-full-screen-calls',
   },
   {
     fact: 'notices',
@@ -36,6 +37,7 @@ const rows = [
     off: 'reach.notices.off',
     change: changeNotices,
     isShown: true,
+    testId: 'reach-notices',
   },
   {
     fact: 'microphone',
@@ -46,6 +48,7 @@ const rows = [
     off: inAndroidHost ? 'reach.microphone.off' : 'ptt.noMicrophoneHint',
     change: changeMicrophone,
     isShown: true,
+    testId: 'reach-microphone',
   },
   {
     fact: 'batteryExempt',
@@ -55,6 +58,7 @@ const rows = [
     off: 'reach.battery.off',
     change: BeingWokenAfterAQuietAfternoon.askAgain,
     isShown: inAndroidHost,
+    testId: 'reach-battery',
   },
 ] as const;
 
@@ -69,13 +73,14 @@ export function ReachingThisPhonePage() {
           <SettingsCard>
             {rows
               .filter(({ isShown }) => isShown)
-              .map(({ fact, icon, title, on, off, change }) => (
+              .map(({ fact, icon, title, on, off, change, testId }) => (
                 <FactRow
                   key={fact}
                   icon={icon}
                   title={t(title)}
                   state={t(reading[fact] ? on : off)}
                   tone={reading[fact] ? 'fine' : 'wrong'}
+                  testId={testId}
                 >
                   <Button
                     kind="text"

@@ -23,7 +23,7 @@ export function NotReadAloudCard({ tts }: { tts: TtsService }) {
     if (outcome === 'finished') await list.forget(key);
   };
   return (
-    <SettingsCard title={t('tts.notReadTitle')}>
+    <SettingsCard title={t('tts.notReadTitle')} testId="tts-not-read-aloud">
       <CardNote>{t('tts.notReadHint')}</CardNote>
       {entries.map((entry) => (
         <div key={entry.key} className={styles.row}>

@@ -26,12 +26,14 @@ export function PlaybackCard({ speech, onSwitchedOn }: { speech: SpeechSettings;
       <TinySwitchTile
         title={t('tts.systemSwitch')}
         subtitle={systemMessagesHint(system, isLocked)}
+        testId="tts-system-messages"
         value={isLocked || speech.operatorAlertsEnabled}
         onChange={isLocked ? undefined : (isOn) => settings.change(speech.setOperatorAlertsEnabled(isOn))}
       />
       <TinySwitchTile
         title={t('tts.noticesSwitch')}
         subtitle={t('tts.noticesSwitchHint')}
+        testId="tts-notices"
         value={speech.noticesEnabled}
         onChange={(isOn) => settings.change(speech.setNoticesEnabled(isOn))}
       />

@@ -78,7 +78,7 @@ interface SampleRowProps {
 function SampleRow({ sample, busy, outcome, onPlay }: SampleRowProps) {
   const problem = outcome && problems[outcome];
   return (
-    <div className={styles.sample}>
+    <div className={styles.sample} data-testid={`pronunciation-sample-${sample.language}`}>
       <Button
         kind="outlined"
         wide

@@ -28,8 +28,12 @@ export function SettingsCard({ title, leading, trailing, testId, children }: Set
   );
 }
 
-export function CardNote({ children }: { children: string }) {
-  return <p className={styles.note}>{children}</p>;
+export function CardNote({ testId, children }: { testId?: string; children: string }) {
+  return (
+    <p className={styles.note} data-testid={testId}>
+      {children}
+    </p>
+  );
 }
 
 export function CardProblem({ children }: { children: string }) {

@@ -9,12 +9,14 @@ export interface TinySwitchTileProps {
   /** Without it the switch can't be moved. */
   onChange?: ((value: boolean) => void) | undefined;
   className?: string | undefined;
+  testId?: string;
 }
 
-export function TinySwitchTile({ title, subtitle, value, onChange, className = '' }: TinySwitchTileProps) {
+export function TinySwitchTile(props: TinySwitchTileProps) {
+  const { title, subtitle, value, onChange, className = '', testId } = props;
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch inside is the control
-    <label className={`${styles.row} ${className}`}>
+    <label className={`${styles.row} ${className}`} data-testid={testId}>
       <RowWords title={title} subtitle={subtitle} />
       <Switch
         label={subtitle ? `${title}, ${subtitle}` : title}
