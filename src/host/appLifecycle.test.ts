@@ -20,7 +20,9 @@ it('follows the page out of sight, away for good, and back from the browser’s 
   show('visible');
   window.dispatchEvent(new Event('pagehide'));
   show('hidden');
+  // On a phone the host has said so, and Chromium tells of a change all the same.
   show('visible');
+  expect(states.at(-1)).toBe('detached');
   window.dispatchEvent(new Event('pageshow'));
 
   expect(states).toEqual(['resumed', 'hidden', 'resumed', 'detached', 'resumed']);

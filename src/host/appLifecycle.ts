@@ -27,9 +27,8 @@ export function followThePage(
   const look = () => tell(page.document.visibilityState === 'hidden' ? outOfSight : 'resumed');
 
   page.addEventListener('visibilitychange', () => {
-    // A page that is being left turns hidden afterwards: that is no return.
-    if (lifecycle.value === 'detached' && page.document.visibilityState === 'hidden') return;
-    look();
+    // A page that is being left tells of a change afterwards, a phone's even as one in front: that is no return.
+    if (lifecycle.value !== 'detached') look();
   });
   page.addEventListener('pagehide', () => tell('detached'));
   // The browser may keep a page that was left, and bring it back as it was.
