@@ -2,6 +2,7 @@ import { createSocket, type Socket as DatagramSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { type AddressInfo, connect, type Socket } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { IceCandidate } from 'mediasoup/types';
 import type { Page } from 'playwright-core';
 import type { PracticeServer } from '../server/PracticeServer.ts';
@@ -32,6 +33,7 @@ export class Line {
   /** What browsers hold of it. */
   private clients = new Set<Socket>();
   private network = {};
+  private isDead = false;
 
   static async open(server: PracticeServer, handle: string): Promise<Line> {
     const line = new Line(Number(new URL(server.origin).port));
@@ -46,7 +48,12 @@ export class Line {
 
   private constructor(target: number) {
     this.target = target;
-    this.proxyServer.on('connect', (_request, client: Socket) => this.carry(client));
+    this.proxyServer.on('connect', async (_request, client: Socket) => {
+      client.on('error', () => {});
+      // As TCP asks again and again.
+      for (let pause = 1_000; this.isDead; pause *= 2) await wait(pause, undefined, { ref: false });
+      if (!client.destroyed) this.carry(client);
+    });
     setTimeout(() => this.close(), lastsAtMost).unref();
   }
 
@@ -56,7 +63,10 @@ export class Line {
     return { server: `http://${loopback}:${port}` };
   }
 
-  /** The phone leaves the Wi-Fi: its browser drops what it had and tells the page. The server hears nothing of that. */
+  /**
+   * The phone leaves the Wi-Fi, and the server hears nothing of that. The browser tells the page, and drops what it had,
+   * as on a computer: a real phone's requests go on waiting there.
+   */
   async changeNetwork(page: Page): Promise<void> {
     this.network = {};
     for (const client of this.clients) client.destroy();
@@ -64,6 +74,15 @@ export class Line {
       Object.defineProperty(navigator.connection, 'type', { value: 'cellular' });
       navigator.connection?.dispatchEvent(new Event('change'));
     });
+  }
+
+  /** A lift, or a cellar: nothing comes through, and nobody is told. Gives the way out. Older connections stay silent. */
+  enterADeadSpot(): () => void {
+    this.network = {};
+    this.isDead = true;
+    return () => {
+      this.isDead = false;
+    };
   }
 
   close(): void {

@@ -1,11 +1,13 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { Line } from './Line.ts';
 import { countSound, heard, hearsMore } from './sound.ts';
-import { sees } from './steps.ts';
+import { press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
 
-const here = practice();
+// As behind most proxies.
+const here = practice({ http2: true });
 
 it('whoever changes from Wi-Fi to the mobile network while they talk is heard again with their next press', async () => {
   const line = await Line.open(here.server, 'amara');
@@ -38,3 +40,25 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   expect(await jonas.evaluate(() => window.sound.arrived())).toBeGreaterThan(0.95);
   for (const one of [line, anotherLine]) one.close();
 }, 120_000);
+
+it('a call for help from a dead spot is heard as soon as there is a line again, and no phone knocks on one that works', async () => {
+  const line = await Line.open(here.server, 'amara');
+  const amara = await here.newWindow({ proxy: line.proxy });
+  const jonas = await here.newWindow();
+  await countSound(jonas);
+  await comeOnTheChannel(jonas, here.server, 'jonas');
+  await comeOnTheChannel(amara, here.server, 'amara');
+  await sees(amara, 'Nobody is speaking.');
+
+  const leave = line.enterADeadSpot();
+  await wait(30_000);
+  await press(amara, 'SOS');
+  await wait(15_000);
+  expect(here.server.requests.filter(({ method }) => method === 'HEAD')).toEqual([]);
+  const before = await heard(jonas);
+  const left = performance.now();
+  leave();
+  await expect.poll(() => heard(jonas), { timeout: 40_000, interval: 50 }).toBeGreaterThan(before + 0.001);
+  expect(performance.now() - left).toBeLessThan(5_000);
+  line.close();
+}, 180_000);

@@ -32,6 +32,8 @@ export interface PracticeServerOptions {
   policy?: string;
   /** With that of a server that was stopped, and its port, this one is its restart: sessions hold. */
   organisation?: Organisation;
+  /** As most proxies before a server do. `drop` and lost answers need HTTP/1.1: here they arrive as an odd success. */
+  http2?: boolean;
   /** Without it the voice service says that it is out of order. */
   voice?: boolean;
   /** The voice service makes it hard for the app: in every way, or in those that are named. */
@@ -88,13 +90,17 @@ export class PracticeServer {
 
   private constructor(
     identity: PracticeIdentity,
-    { name = 'corvane.localhost', organisation, ...options }: PracticeServerOptions,
+    { name = 'corvane.localhost', organisation, http2 = false, ...options }: PracticeServerOptions,
   ) {
     this.name = name;
     this.identity = identity;
     this.organisation = organisation ?? practiceOrganisation(name);
     this.agent = new Agent({ ca: identity.certificate.cert, host: '127.0.0.1', servername: name });
-    this.app = fastify({ https: identity.certificate });
+    // No browser opens a WebSocket over Node's HTTP/2.
+    const secure = { https: { ...identity.certificate, allowHTTP1: true } };
+    // An HTTP/2 server has a type of its own. What is asked of it here is the same.
+    Object.assign(secure, { http2 });
+    this.app = fastify(secure);
     this.signaling = new VoiceService(this, this.app.server, this.disturbances, options);
   }
 

@@ -12,6 +12,7 @@ import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
 import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { AccountChoices } from './profile/AccountChoices.ts';
 import { MyAccount } from './profile/MyAccount.ts';
+import { knockWhileSilent } from './requests/knockWhileSilent.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
 import { forgetGuests } from './saved/forgetGuests.ts';
 import { removeWhatWasReceived } from './saved/removeWhatWasReceived.ts';
@@ -61,6 +62,7 @@ export const account: SubjectStart = {
       });
       visit.add(changes);
     },
+    knocks: (visit, { store }) => knockWhileSilent(visit, store),
     accountScope: (_visit, { store }) => CustomerAccountScope.keepActiveAccountInStep(store, copiedTexts),
   },
 

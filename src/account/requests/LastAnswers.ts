@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { ScreenCache } from '../../storage/ScreenCache.ts';
 import { perVisit } from '../visit/perVisit.ts';
 
@@ -6,6 +7,8 @@ interface Heard {
   readonly answer: unknown;
 }
 
+/** On a line that works, something is answered every few seconds. */
+const longestSilence = 6_000;
 const mostPaths = 20;
 /** The histories of the channel, the team and the branch are asked for by one path, in turn. */
 const mostOfAPath = 3;
@@ -22,6 +25,10 @@ export class LastAnswers {
   cameAt = Number.NEGATIVE_INFINITY;
 
   private readonly heard = new ScreenCache<readonly Heard[]>(mostPaths, Number.POSITIVE_INFINITY);
+
+  get areLate(): boolean {
+    return ago(this.cameAt) >= longestSilence;
+  }
 
   read(path: string, text: string): unknown {
     const before = this.heard.read(path) ?? [];
