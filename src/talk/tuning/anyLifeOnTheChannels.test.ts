@@ -89,13 +89,11 @@ async function live(seed: number): Promise<string> {
   const isOff = () => life.session.channelLink.value === 'notOnAChannel';
   const isInACall = () => !ActiveCallGuard.instance.canStartCall;
   const hangUp = async (then: AfterACall) => {
-    const { left } = onlooker;
     await life.hangUp(then);
-    if (then === 'stays off' && left) Object.assign(onlooker, { belongs: null, left: null });
+    if (then === 'stays off' && onlooker.left) Object.assign(onlooker, { belongs: null, left: null });
     // She has read why not.
-    if (then === 'goes back' && isOff()) return;
-    // The channel that she had left, though she has turned the dial during the call.
-    Object.assign(onlooker, { isOffForACall: false, belongs: onlooker.belongs ?? onlooker.left });
+    onlooker.isOffForACall = then === 'goes back' && onlooker.left !== null && isOff();
+    if (!onlooker.isOffForACall) onlooker.belongs ??= onlooker.left;
   };
 
   const others = actsOfOthers(life, any);
