@@ -184,6 +184,23 @@ it('is opened anew for a headset that comes later, also during a talk, where the
   device.preferred.label = before;
 });
 
+it('is heard also where it became another one while the service was still taking the first', async () => {
+  devicesChanged = new Subject();
+  const { session, service, join } = await voiceSession();
+  const { label } = device.preferred;
+  service.answers['ptt-create-producer'] = () => silence;
+  await join();
+  device.preferred.label = 'Default - Headset';
+  devicesChanged.next();
+  await pass(1);
+  service.answers['ptt-create-producer'] = () => ({ id: 'next' });
+  service.held[0]?.({ id: 'late' });
+  await pass(1);
+  const { producer } = session.stay.state;
+  expect([producer?.id, producer?.track?.label]).toEqual(['next', 'Default - Headset']);
+  device.preferred.label = label;
+});
+
 it('is told silent for as long as it is muted elsewhere, and refuses no talk', async () => {
   const { session, events, join, isHeard } = await voiceSession();
   await join();

@@ -313,9 +313,11 @@ export class Microphone extends StayPart {
       // The microphone outlives its producers.
       const options = { track, stopTracks: false, disableTrackOnPause: false };
       const producer = await sendTransport.produce(options);
-      if (isGone()) producer.close();
+      // Meanwhile the microphone may have been opened anew, or is about to be: this producer would carry silence for good.
+      const isOutdated = track !== this.track;
+      if (isGone() || isOutdated) producer.close();
       else this.producerArrived(producer);
-      return true;
+      return !isOutdated;
     } catch (error) {
       VoiceTrace.event('produce.threw', { attempt, error: String(error) });
       // Once may be bad luck, and the next attempt follows at once.
