@@ -761,10 +761,22 @@ describe('whoever has lost their channel', () => {
     expect([shown(), spoken.length]).toEqual(['Gate, onTheChannel', 1]);
   });
 
+  const putTheOfferAway = () => {
+    const offer = AppNotifications.instance.showing.value.find(({ news }) => news);
+    putCardAway(offer ?? expect.fail());
+  };
   it.each<[string, () => unknown]>([
+    ['put the offer away', putTheOfferAway],
     [
-      'put the offer away',
-      () => putCardAway(AppNotifications.instance.showing.value.at(-1) ?? expect.fail()),
+      'put it away while the app was leading them back',
+      async () => {
+        appLifecycle.next('paused');
+        session.answersJoins = false;
+        await settle();
+        appLifecycle.next('resumed');
+        expect(shown()).toBe('Harbour, connecting');
+        putTheOfferAway();
+      },
     ],
     ['turned the dial to another one', () => tuning.pick('c3')],
   ])('to a call, stays off for whoever has %s, also after a restart', async (_what, answer) => {

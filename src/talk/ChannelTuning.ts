@@ -140,7 +140,11 @@ export class ChannelTuning {
       comeBackTo: (left) => this.theirs.comeBackTo(left),
       goBackTo: (left) => this.theirs.goBackTo(left),
       nobodyAnswers: (left) => this.theirs.nobodyAnswers(left),
-      giveUpTheChannel: () => this.theirs.giveUp(),
+      giveUpTheChannel: () => {
+        this.theirs.giveUp();
+        // The app may be on the way there by itself.
+        if (this.way.isLed) this.way.end({ isTheirWish: false });
+      },
     };
   }
 
