@@ -765,19 +765,16 @@ describe('whoever has lost their channel', () => {
     const offer = AppNotifications.instance.showing.value.find(({ news }) => news);
     putCardAway(offer ?? expect.fail());
   };
+  const areLedBack = async () => {
+    appLifecycle.next('paused');
+    session.answersJoins = false;
+    await settle();
+    appLifecycle.next('resumed');
+    expect(shown()).toBe('Harbour, connecting');
+  };
   it.each<[string, () => unknown]>([
     ['put the offer away', putTheOfferAway],
-    [
-      'put it away while the app was leading them back',
-      async () => {
-        appLifecycle.next('paused');
-        session.answersJoins = false;
-        await settle();
-        appLifecycle.next('resumed');
-        expect(shown()).toBe('Harbour, connecting');
-        putTheOfferAway();
-      },
-    ],
+    ['put it away while the app was leading them back', () => areLedBack().then(putTheOfferAway)],
     ['turned the dial to another one', () => tuning.pick('c3')],
   ])('to a call, stays off for whoever has %s, also after a restart', async (_what, answer) => {
     await joinHarbour();
@@ -793,6 +790,16 @@ describe('whoever has lost their channel', () => {
     tuning = newTuning();
     await settle(60_000);
     expect(tuning.state.value.link).toBe('notOnAChannel');
+  });
+
+  it('to a call, goes on being led back who calls for help by the time that they put the offer away', async () => {
+    await joinHarbour();
+    await OneVoicePath.instance.takeTheVoiceForACall();
+    await OneVoicePath.instance.theCallEnded();
+    await areLedBack();
+    session.ownSos.next({ kind: 'counting' });
+    putTheOfferAway();
+    expect(shown()).toBe('Harbour, connecting');
   });
 
   it('to a call, goes back when the phone is put away later on, and stays off whoever leaves on the way', async () => {

@@ -11,6 +11,7 @@ import { type ChannelJoin, pendingChannelJoin } from '../calls/invites/pendingCh
 import { OneVoicePath, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { isTheWayInClosed } from '../channel/isTheWayInClosed.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { TheirChannel } from './tuning/TheirChannel.ts';
@@ -142,8 +143,9 @@ export class ChannelTuning {
       nobodyAnswers: (left) => this.theirs.nobodyAnswers(left),
       giveUpTheChannel: () => {
         this.theirs.giveUp();
-        // The app may be on the way there by itself.
-        if (this.way.isLed) this.way.end({ isTheirWish: false });
+        // The app may be on the way there by itself. Whoever calls for help by then has to get there.
+        const isInVain = this.way.isLed && !OwnSos.isUnderWay(session.ownSos.value);
+        if (isInVain) this.way.end({ isTheirWish: false });
       },
     };
   }
