@@ -117,7 +117,7 @@ it('has the space bar back when the menu of a message has closed, and says why i
   const amara = await MemberInTest.join(here.server, 'amara');
   await amara.ask('user-pushed-ptt-button', { request_id: 'hers' });
   await sees(page, 'Amara Okafor is speaking...');
-  const reason = page.locator('[data-testid="ptt-button-blocked-message"][data-shown]');
+  const reason = page.locator('[data-testid="ptt-button-blocked-opacity"][data-shown]');
   await page.keyboard.down('Space');
   await reason.getByText('You cannot talk right now. Their rank is higher than yours.').waitFor();
   await page.keyboard.up('Space');

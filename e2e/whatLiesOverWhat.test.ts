@@ -161,7 +161,7 @@ it('keeps who speaks, and who needs help, off the answer to a press in vain', as
   const mei = await MemberInTest.join(here.server, 'mei');
   const isFreeOf = async (testId: string) => {
     const letGo = await hold(page);
-    const answer = page.getByTestId('ptt-button-blocked-message').and(page.locator('[data-shown]'));
+    const answer = page.getByTestId('ptt-button-blocked-opacity').and(page.locator('[data-shown]'));
     await answer.waitFor();
     expect(overlap(await boxOf(answer), await boxOf(page.getByTestId(testId)))).toBe(0);
     await letGo();

@@ -63,7 +63,13 @@ export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
           </p>
         )}
       </div>
-      <Button kind="text" icon={<LeaveIcon aria-hidden="true" />} disabled={leaving} onClick={leave}>
+      <Button
+        kind="text"
+        icon={<LeaveIcon aria-hidden="true" />}
+        disabled={leaving}
+        data-testid="guest-leave"
+        onClick={leave}
+      >
         {t('guestVisit.leave')}
       </Button>
     </section>

@@ -84,14 +84,20 @@ function ReachButtons(props: WaysToReach & { name: string; close: () => void }) 
         <Tooltip label={t('chat.privateClosed')}>
           {/* A disabled button hears no pointer, so the tooltip hangs on its place. */}
           <span>
-            <Button wide disabled icon={<Chat />} aria-description={t('chat.privateClosed')}>
+            <Button
+              wide
+              disabled
+              icon={<Chat />}
+              aria-description={t('chat.privateClosed')}
+              data-testid="profile-message-button"
+            >
               {t('profile.message')}
             </Button>
           </span>
         </Tooltip>
       ) : (
         onMessage && (
-          <Button icon={<Chat />} onClick={leaveFor(onMessage)}>
+          <Button icon={<Chat />} data-testid="profile-message-button" onClick={leaveFor(onMessage)}>
             {t('profile.message')}
           </Button>
         )

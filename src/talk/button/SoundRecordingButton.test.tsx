@@ -29,7 +29,7 @@ it('tells a screen reader why a press is refused, for as long as it lasts', () =
     <SoundRecordingButton {...free} enabled={false} blockedMessage="Ada is speaking." />,
   );
   const said = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
-  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const bubble = screen.getByTestId('ptt-button-blocked-opacity');
   expect(said()).toEqual([]);
   fireEvent.keyDown(screen.getByRole('button'), { key: ' ' });
   expect([said(), 'shown' in bubble.dataset]).toEqual([['Ada is speaking.'], true]);
@@ -95,7 +95,7 @@ it('does not ask somebody to hold it who still does, after their talk has ended'
   const { rerender } = render(<SoundRecordingButton {...free} />);
   const button = screen.getByRole('button');
   const caption = () => screen.queryByText('ptt.holdToTalk');
-  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const bubble = screen.getByTestId('ptt-button-blocked-opacity');
   const seen = () => [button.parentElement?.dataset.look, caption() !== null, 'shown' in bubble.dataset];
   expect(seen()).toEqual(['idle', true, false]);
   fireEvent.keyDown(button, { key: ' ' });
@@ -127,7 +127,7 @@ it('asks whoever has pressed while somebody else spoke to press again, once the 
   rerender(<SoundRecordingButton {...blocked} />);
   expect(seen()).toEqual([false, ['Ada is speaking.']]);
   // Instead, they press a key elsewhere.
-  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const bubble = screen.getByTestId('ptt-button-blocked-opacity');
   rerender(<SoundRecordingButton {...free} externalActive />);
   expect([seen(), 'shown' in bubble.dataset]).toEqual([[false, []], false]);
   rerender(<SoundRecordingButton {...free} />);
@@ -156,7 +156,7 @@ it('tells whoever lets go before anybody could hear them, for a while or until t
   const told = { ...free, onPressEnd: () => true, howItEnded: () => 'ptt.notHeard' as const };
   const { rerender } = render(<SoundRecordingButton {...told} />);
   const button = screen.getByRole('button');
-  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const bubble = screen.getByTestId('ptt-button-blocked-opacity');
   const press = () => {
     fireEvent.keyDown(button, { key: ' ' });
     act(() => vi.advanceTimersByTime(150));

@@ -125,11 +125,11 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       <span
         id={bubble}
         className={styles.bubble}
-        data-testid="ptt-button-blocked-message"
+        data-testid="ptt-button-blocked-opacity"
         data-shown={areShown || undefined}
         aria-hidden="true"
       >
-        {words}
+        <span data-testid="ptt-button-blocked-message">{words}</span>
       </span>
     </div>
   );

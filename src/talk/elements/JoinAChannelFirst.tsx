@@ -18,7 +18,7 @@ export function JoinAChannelFirst({ compact = false, busy, onJoin }: JoinAChanne
     : t(compact ? 'ptt.joinAChannelFirstShort' : 'ptt.joinAChannelFirst');
   if (!onJoin) {
     return (
-      <p className={styles.note}>
+      <p className={styles.note} data-testid="join-a-channel-first">
         <TalkIcon aria-hidden="true" />
         {words}
       </p>

@@ -83,7 +83,7 @@ function Results({ people }: { people: PeopleToAsk }) {
     );
   }
   if (list === 'loading' || (search === 'running' && shown.length === 0)) {
-    return <Waiting label="Loading people" />;
+    return <Waiting label="Loading people" testId="ask-on-loading" />;
   }
   if (shown.length === 0) {
     const nobody = query.trim()

@@ -35,7 +35,12 @@ export function MessageMenu({ message, at, actions, mayReact, close }: MessageMe
       onKeyDown={stepDownFromTheMarks}
     >
       <div className={styles.room}>
-        <div ref={menu} className={styles.menu} data-mine={message.mine || undefined}>
+        <div
+          ref={menu}
+          className={styles.menu}
+          data-mine={message.mine || undefined}
+          data-testid={marksExpanded ? 'marks-open' : undefined}
+        >
           {mayReact && (
             <MessageMarksBar
               myMarks={message.reactions.filter(({ mine }) => mine).map(({ emoji }) => emoji)}

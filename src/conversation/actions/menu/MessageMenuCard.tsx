@@ -39,7 +39,13 @@ interface MessageMenuCardProps {
 
 export function MessageMenuCard({ actions, onPick }: MessageMenuCardProps) {
   return (
-    <Toolbar.Root role="menu" orientation="vertical" aria-label="Actions" className={styles.card}>
+    <Toolbar.Root
+      role="menu"
+      orientation="vertical"
+      aria-label="Actions"
+      className={styles.card}
+      data-testid="the-card"
+    >
       {actions.map((action, index) => {
         const { label, Icon } = rows[action];
         const isDanger = action === 'delete';
