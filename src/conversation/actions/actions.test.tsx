@@ -382,7 +382,19 @@ it.each([
   [undefined, ['This device has nothing to share to, so the words are on your clipboard.']],
 ])('shares a text, or puts it on the clipboard where that is not possible (%#)', async (share, told) => {
   const writeText = vi.fn();
-  vi.stubGlobal('navigator', { share, clipboard: { writeText } });
+  vi.stubGlobal('navigator', { share, clipboard: { writeText }, userActivation: { isActive: true } });
   await threadOf([one]).actions.doWithMessage(one, 'share');
   expect([toasts, writeText.mock.calls]).toEqual([told, share ? [] : [['One']]]);
+});
+
+it('asks for another press where fetching took so long that the browser opens no share sheet', async () => {
+  const share = vi.fn(async () => {});
+  const userActivation = { isActive: false };
+  vi.stubGlobal('navigator', { share, userActivation });
+  await threadOf([one]).actions.doWithMessage(one, 'share');
+  expect([toasts, share.mock.calls]).toEqual([['Ready to share'], []]);
+  userActivation.isActive = true;
+  vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.onAction?.();
+  await vi.waitFor(() => expect(toasts).toEqual(['Ready to share', 'Shared']));
+  expect(share).toHaveBeenCalledExactlyOnceWith({ text: 'One' });
 });

@@ -16,8 +16,22 @@ export async function shareMessage(visit: AccountVisit, message: ChatMessage): P
   const text = message.body.trim();
   const file = (hasFileToHandOver(message) && (await fileToHandOver(visit, message))) || undefined;
   if (visit.isOver || (!text && !file)) return;
-  const outcome = await shareChannel.share({ text, file });
+  await handOver({ text, file });
+}
+
+async function handOver(what: { text: string; file: File | undefined }): Promise<void> {
+  const toasts = AppNotifications.instance;
+  const { text } = what;
+  const outcome = await shareChannel.share(what);
   if (outcome === 'shared') toasts.success('Shared', { icon: Share });
+  if (outcome === 'needsAPress') {
+    toasts.show('Ready to share', {
+      icon: Share,
+      duration: 10_000,
+      actionLabel: 'Share',
+      onAction: () => void handOver(what),
+    });
+  }
   if (outcome !== 'nowhere') return;
   if (!text) return toasts.error('This device has nothing to share to.');
   await copyWords(text, 'This device has nothing to share to, so the words are on your clipboard.', 'info');

@@ -7,8 +7,11 @@ const channel = 'corvane/share';
 /** The host answers when the person has chosen, and they may take their time. */
 const longestChoice = 10 * 60_000;
 
-/** `nowhere`: this device has no share sheet, or it did not open. */
-export type ShareOutcome = 'shared' | 'dismissed' | 'nowhere';
+/**
+ * `nowhere`: this device has no share sheet, or it did not open. `needsAPress`: the last press was too long ago for a
+ * browser.
+ */
+export type ShareOutcome = 'shared' | 'dismissed' | 'needsAPress' | 'nowhere';
 
 /** The device's share sheet. A browser opens its own only straight after a press. */
 export const shareChannel = {
@@ -24,6 +27,7 @@ export const shareChannel = {
 
 async function shareInBrowser(data: ShareData): Promise<ShareOutcome> {
   if (!navigator.share) return 'nowhere';
+  if (!navigator.userActivation.isActive) return 'needsAPress';
   try {
     await navigator.share(data);
     return 'shared';
