@@ -5,14 +5,16 @@ import { whereTheyAre } from './whereTheyAre.ts';
 
 const now = { latitude: 1, longitude: 1 };
 const before = { latitude: 2, longitude: 2, foundAt: Date.now() };
+const longAgo = { ...before, foundAt: Date.now() - 120_000 };
 const stored = { lat: 3, lng: 3, at: null };
 
 it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string | null]>([
   ['a fix comes', { now, before }, stored, 0, '1 live'],
-  ['only a mast is in reach', { now: { ...now, accuracy: 5000 }, before }, stored, 0, '2 from before'],
+  ['only a mast is in reach', { now: { ...now, accuracy: 5000 }, before }, stored, 0, '2 live'],
   ['nothing but a mast is ever in reach', { now: { ...now, accuracy: 5000 } }, stored, 2000, '1 live'],
   ['nothing but a mast is known at all', { now: { ...now, accuracy: 5000 } }, null, 8000, '1 live'],
-  ['the search is slow', { now: 'searching', before }, stored, 2000, '2 from before'],
+  ['the search is slow', { now: 'searching', before }, stored, 2000, '2 live'],
+  ['they were found long ago', { now: 'searching', before: longAgo }, stored, 2000, '2 from before'],
   ['the search is slow and nothing is known', { now: 'searching' }, null, 8000, null],
   ['location is refused', { now, permission: 'denied' }, stored, 0, '3 from before'],
   ['location is refused and nothing is known', { now, permission: 'denied' }, null, 0, null],

@@ -21,7 +21,7 @@ const longEnough = 8000;
 /** The best position that can be had within seconds: a call for help must not wait longer for a better one. */
 export async function whereTheyAre(): Promise<Position> {
   const last = await lastKnownPosition({ timeout: briefly });
-  const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
+  const before = last ? { ...spotOf(last), isLive: PositionFix.isNew(last) } : storedPlace();
   if (!(await mayReadPosition())) return before;
   const since = Date.now();
   const longest = before ? briefly : longEnough;
