@@ -43,13 +43,15 @@ export function Scrubber({ through, inset = 0, className, children }: ScrubberPr
   return (
     <div
       className={className}
-      style={{ cursor: 'pointer', touchAction: 'none' }}
+      style={{ cursor: 'pointer', touchAction: 'pan-y pinch-zoom' }}
       role="slider"
       tabIndex={0}
       aria-label="Position in the voice message"
       aria-valuenow={Math.round(through * 100)}
       onPointerDown={press}
       onPointerMove={follow}
+      // The finger scrolls, and means no place.
+      onPointerCancel={() => player.keepItsPlace()}
       onLostPointerCapture={() => player.letGo()}
       onClick={keepToItself}
       onKeyDown={step}

@@ -66,6 +66,9 @@ it('seeks only when the finger lifts, and begins again from near the end', async
   player.holdAt(1.4);
   engine.positions.next(1000);
   expect([throughOf(player.state.value), told()]).toEqual([1, '']);
+  player.keepItsPlace();
+  player.letGo();
+  expect([throughOf(player.state.value), told()]).toEqual([0.25, '']);
   player.holdAt(0.95);
   player.letGo();
   player.letGo();

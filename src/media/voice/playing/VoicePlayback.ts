@@ -94,6 +94,11 @@ export class VoicePlayback {
     this.update({ heldAt: Math.min(Math.max(fraction, 0), 1) });
   }
 
+  /** They were not dragging after all. */
+  keepItsPlace(): void {
+    this.update({ heldAt: null });
+  }
+
   letGo(): void {
     const { heldAt } = this.state.value;
     if (heldAt === null) return;
