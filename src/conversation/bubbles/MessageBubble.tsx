@@ -24,7 +24,7 @@ const ways: Record<BubbleContent['kind'], { time: TimePlace; opensOnATap?: true 
   album: { time: 'overMedia', opensOnATap: true },
   image: { time: 'overMedia', opensOnATap: true },
   video: { time: 'overMedia', opensOnATap: true },
-  voice: { time: 'corner' },
+  voice: { time: 'corner', opensOnATap: true },
   file: { time: 'below', opensOnATap: true },
   expired: { time: 'corner' },
   contact: { time: 'below' },

@@ -43,7 +43,7 @@ export class VoiceHold {
   async start({ isHeld = true } = {}): Promise<void> {
     if (this.held) return;
     const recorder = new VoiceRecorder();
-    const held: Hold = { recorder, samples: [], startedAt: 0, running: new Subscription() };
+    const held: Hold = { recorder, isHeld, samples: [], startedAt: 0, running: new Subscription() };
     this.held = held;
     const began = await recorder.start(`said-${Date.now()}.m4a`);
     if (this.held !== held) return;
@@ -121,12 +121,14 @@ export class VoiceHold {
 function closeTheMicrophone(held: Hold) {
   const durationMs = Math.floor(performance.now() - held.startedAt);
   held.said = { file: held.recorder.stop(), durationMs };
-  click();
+  // A finger that lifts knows.
+  if (!held.isHeld) click();
   return held.said;
 }
 
 interface Hold {
   readonly recorder: VoiceRecorder;
+  readonly isHeld: boolean;
   readonly samples: number[];
   readonly running: Subscription;
   startedAt: number;
