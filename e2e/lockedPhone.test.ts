@@ -65,7 +65,12 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
   await keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
   await page.getByTestId('take-the-call').click();
 
-  // Stepping out of the call leads back into it.
+  // A chat that they opened over the call is no reason not to hang up, nor is stepping out of it.
+  await keyguard.unlock();
+  writes(here.server, 'mei', { to: 'amara' }, 'Where are you?');
+  await press(page, 'Open');
+  await page.getByTestId('chat-thread').waitFor();
+  await keyguard.lock();
   await page.getByTestId('call-step-out').click();
   await press(page, 'End');
   await isCovered();
