@@ -100,6 +100,9 @@ it('calls for help by a finger that rests, trembles, or comes beside the one tha
     await press(page, 'Cancel SOS');
     await talkButton(page).waitFor();
   }
+  await openConversation(page, 'Jonas Lindqvist');
+  await rest(button(page, 'Ask for help'), 9);
+  await page.getByTestId('ask-for-help-sure').waitFor();
 });
 
 it('sends by “Send” on the keyboard, while that still underlines the last word', async () => {
