@@ -167,6 +167,32 @@ it('tells of other channels by one card at a look, and of what it passed over on
   await vi.waitFor(() => expect(shade.size).toBe(5));
 });
 
+it.each<Where>([{ group: 1 }, { channel: '12' }])(
+  'tells of a message in %j on their return where no notification could, nor its card in time',
+  async (where) => {
+    const { store, centre, notifications, writes, look, lookAtIt, putAway, cardsGo, told } = await start();
+    const client = new WakeServiceClient(store);
+    await client.catchUp(centre);
+    notifications.areAllowed = false;
+    const comeBack = async () => {
+      await vi.waitFor(() => expect(client.answered.yetToSee).toHaveLength(1));
+      lookAtIt();
+      await client.catchUp(centre);
+      await look();
+      return told();
+    };
+    putAway();
+    await writes('amara', where).alertComes();
+    expect(await comeBack()).toEqual(['toast']);
+    // It has only just come up.
+    putAway();
+    expect(await comeBack()).toEqual(['toast']);
+    cardsGo();
+    await look();
+    expect(await told()).toEqual([]);
+  },
+);
+
 it('tells of a message no second time when its alert comes after its toast', async () => {
   const { writes, look, putAway, cardsGo, told } = await start();
   const { alertComes } = writes('amara', 'team');

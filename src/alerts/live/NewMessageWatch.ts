@@ -46,8 +46,8 @@ export class NewMessageWatch {
    */
   private readonly newest = new Map<string, { readonly key: string; readonly id: number; told: number }>();
   private hasSeenThePrivateOnes = false;
-  /** By the id of a channel that they were not on: up to which message they were told there. */
-  private readonly toldElsewhere = new Map<string, number>();
+  /** By the id of a channel that they were not on: what was told there last. */
+  private readonly toldElsewhere = new Map<string, AppAlert>();
 
   constructor(visit: AccountVisit, store: SharedPrefsStorageService) {
     this.visit = visit;
@@ -130,16 +130,20 @@ export class NewMessageWatch {
    */
   private tellOfAnotherChannel(): void {
     const joined = joinedChannelId(this.store);
-    const isUntold = ({ kind, scope, channelId, messageId }: AppAlert) => {
+    const isUntold = (alert: AppAlert) => {
+      const { kind, scope, channelId, messageId } = alert;
       if (kind !== 'message' || scope !== 'channel' || !channelId || channelId === joined) return false;
-      return messageId > (this.toldElsewhere.get(channelId) ?? 0) && !isOnScreen({ scope, channelId });
+      const told = this.toldElsewhere.get(channelId);
+      // The same message in another alert: they put the app away before its card had its time.
+      const isNews = !told || (alert !== told && messageId >= told.messageId);
+      return isNews && !isOnScreen({ scope, channelId });
     };
     const untold = LeftToAToast.of(this.visit).untold.filter(isUntold);
     const there = untold.filter(({ channelId }) => channelId === untold[0]?.channelId);
     const latest = this.latestOf(there, ({ actorUserId }) => actorUserId || null);
     if (!latest?.channelId) return;
     this.toldOf = latest.actorUserId || null;
-    this.toldElsewhere.set(latest.channelId, latest.messageId);
+    this.toldElsewhere.set(latest.channelId, latest);
     playCueOf(latest);
     showCardOf(latest);
   }

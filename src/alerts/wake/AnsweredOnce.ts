@@ -1,5 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
@@ -150,7 +151,9 @@ export class AnsweredOnce {
 
   async leaveToSee(alert: AppAlert): Promise<void> {
     const id = parseInteger(alert.wakeId.trim()) ?? 0;
-    if (id < 1 || !AppAlert.hasACard(alert)) return;
+    // Whatever was written on their own channel is found there once they look.
+    const isElsewhere = alert.scope === 'channel' && alert.channelId !== joinedChannelId(this.store);
+    if (id < 1 || !(isElsewhere || AppAlert.hasACard(alert))) return;
     await this.change(async () => {
       const { yetToSee } = this;
       if (yetToSee.includes(id) || (yetToSee.length >= mostNewsToSee && !AppAlert.isEmergency(alert))) return;
