@@ -10,6 +10,7 @@ import { conversationOf } from '../inbox/tab/OpenChat.ts';
 import { OpenChats } from '../inbox/tab/OpenChats.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../messages/alerts/phrasings.ts';
+import { CallForHelp } from '../notifications/CallForHelp.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { channelQuestions } from '../talk/channelQuestions.tsx';
 import '../ui/texts/homeTexts.ts';
@@ -21,8 +22,9 @@ import { followNoticeRoutes } from './followNoticeRoutes.ts';
 import { HomeTabs } from './HomeTabs.ts';
 
 const channels = [
-  { channel_id: '11', name: 'Valley', permissions: {} },
-  { channel_id: '12', name: 'Harbour', permissions: {} },
+  { channel_id: '11', name: 'Valley', permissions: { can_listen: true } },
+  { channel_id: '12', name: 'Harbour', permissions: { can_listen: true } },
+  { channel_id: '13', name: 'Summit', permissions: {} },
 ];
 
 let account: AccountInTest;
@@ -72,9 +74,11 @@ describe('an SOS on another channel', () => {
     wakeId: '9',
   } as const;
   const theCard = 'Amara Okafor needs help. Harbour';
+  let channelId: string;
   let asked: Record<'leaveTheChannel' | 'switchTo', Mock>;
 
   beforeEach(() => {
+    channelId = '12';
     account.answer = () => answerWith({ events: [isHeard] });
     pendingChannelJoin.next(null);
     const leaveTheChannel = vi.spyOn(channelQuestions, 'leaveTheChannel').mockResolvedValue(true);
@@ -113,11 +117,34 @@ describe('an SOS on another channel', () => {
     ['is on their own channel', () => account.store.setStringValue('room_name', '12'), []],
     ['comes during a call', () => ActiveCallGuard.instance.connected('7'), [theCard]],
     ['comes during their own', () => channel.ownSos.next({ kind: 'live' }), [theCard]],
+    ['is where they may not listen', () => (channelId = '13'), ['Amara Okafor needs help. Summit']],
   ])('asks nothing where it %s', async (_what, happens, shown) => {
     await happens();
-    press();
+    press({ channelId });
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect([whatWasAsked(), cards()]).toEqual([[], shown]);
+  });
+
+  it.each([
+    [[9, 10], 'Valley', ['Priya Nair needs help. Valley', theCard]],
+    [[9], 'Harbour', [theCard]],
+  ])('tells of all who still call, and leads to the newest (%j)', async (held, question, shown) => {
+    account.answer = () => answerWith({ events: held.map((wake_id) => ({ wake_id, kind: 'sos' })) });
+    const priya = { ...callForHelp('Priya Nair', ''), actorUserId: 5, wakeId: '10', channelId: '11' };
+    const calls = [
+      { ...amara, channelId: '12' },
+      { ...amara, ...priya },
+    ].map(AppAlert.of);
+    const payload = CallForHelp.encode(calls.map((alert) => CallForHelp.of(alert, null)));
+    NoticeRoute.pending.next(NoticeRoute.decode(payload));
+    await vi.waitFor(() => expect([whatWasAsked(), cards()]).toEqual([[question], shown]));
+  });
+
+  it('leads also to somebody of whom nobody knows who they are', async () => {
+    press({ ...callForHelp('', ''), actorUserId: null });
+    await vi.waitFor(() =>
+      expect([whatWasAsked(), cards()]).toEqual([['Harbour'], ['A colleague needs help. Harbour']]),
+    );
   });
 
   it('waits for no server that is silent, and tells also of one whose channel nobody knows', async () => {

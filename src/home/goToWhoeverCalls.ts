@@ -15,18 +15,24 @@ const asksFor = 2_000;
 
 /**
  * For a press on the notification of an SOS: only on the caller's channel can they be heard and helped. Somebody who is on
- * it already is told by the channel itself.
+ * it already is told by the channel itself. Of several who call, it leads to the newest.
  */
-export async function goToWhoeverCalls(visit: AccountVisit, route: NoticeRoute): Promise<void> {
-  const isHere = () => route.channel !== null && route.channel === joinedChannelId(prefs());
-  if (isHere()) return;
+export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute): Promise<void> {
+  const isHere = ({ channel }: NoticeRoute) => channel !== null && channel === joinedChannelId(prefs());
   // While the app is closed, its notification may stand long after the end.
-  const isOver = await atMost(asksFor, sosIsOver(route.alert, prefs()), false);
-  if (isOver || visit.isOver || isHere()) return;
-  EmergenciesToSee.of(visit).wasPressed(route);
+  const isOver = async (call: NoticeRoute) =>
+    !isHere(call) && (await atMost(asksFor, sosIsOver(call.alert, prefs()), false));
+  // Whoever has asked in a chat is answered there.
+  const calls = [pressed, ...pressed.others.toReversed()].filter(({ target }) => target === 'talkScreen');
+  const areOver = await Promise.all(calls.map(isOver));
+  if (visit.isOver) return;
+  const running = calls.filter((_call, at) => !areOver[at]);
+  for (const call of running) if (!isHere(call)) EmergenciesToSee.of(visit).wasPressed(call);
 
-  const theirs = storedChannel(prefs(), route.channel);
-  if (!theirs || turnOf('otherAccount') !== 'now') return;
+  const [newest] = running;
+  if (!newest || isHere(newest)) return;
+  const theirs = storedChannel(prefs(), newest.channel);
+  if (!theirs?.permissions.canListen || turnOf('otherAccount') !== 'now') return;
   const current = joinedChannel(prefs())?.name ?? t('ptt.thisChannel');
   const mayGo = joinedChannelId(prefs())
     ? channelQuestions.leaveTheChannel(current, theirs.name)

@@ -1,9 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
 import { readJson } from '../host/readers.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { aColleague } from '../messages/alerts/phrasings.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
 import { addressKeyOf, type ConversationId } from '../messages/ConversationId.ts';
-import { intAt, orNull } from '../messages/fields.ts';
+import { intAt, objectsAt, orNull } from '../messages/fields.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 
 const targets = [
@@ -43,6 +44,8 @@ export interface NoticeRoute {
   /** The account that it is for; empty for whichever is in force. */
   readonly acct: string;
   readonly invite: number | null;
+  /** Who else calls for help, where one notification stands for several: `CallForHelp` keeps them in its payload. */
+  readonly others: readonly NoticeRoute[];
 }
 
 const noDetails: Omit<NoticeRoute, 'target'> = {
@@ -58,6 +61,7 @@ const noDetails: Omit<NoticeRoute, 'target'> = {
   group: null,
   acct: '',
   invite: null,
+  others: [],
 };
 
 type Details = Partial<typeof noDetails>;
@@ -98,7 +102,7 @@ export const NoticeRoute = {
 
   encode: (route: NoticeRoute): string => JSON.stringify(NoticeRoute.toJson(route)),
 
-  toJson({ target, ...details }: NoticeRoute): JsonObject {
+  toJson({ target, others, ...details }: NoticeRoute): JsonObject {
     const given = Object.entries({ to: target, ...details }).filter(([, value]) =>
       typeof value === 'number' ? value > 0 : value,
     );
@@ -123,6 +127,7 @@ export const NoticeRoute = {
       group: intAt(json, 'group'),
       acct: textForm(json.acct),
       invite: intAt(json, 'invite'),
+      others: objectsAt(json, 'others').flatMap((one) => NoticeRoute.fromJson(one) ?? []),
     }));
   },
 
@@ -173,7 +178,8 @@ function routeOf(alert: AppAlert): NoticeRoute {
       return to('talkScreen', {
         channel: alert.channelId,
         person: alert.actorUserId,
-        name: alert.caller,
+        // With neither, nothing would tell it from other news of a channel.
+        name: alert.actorUserId ? alert.caller : aColleague(alert.caller),
       });
     case 'broadcast':
       if (alert.noticeId) return to('notices', { notice: alert.noticeId });
