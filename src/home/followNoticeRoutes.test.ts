@@ -4,6 +4,7 @@ import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { chatTabOf } from '../inbox/chatTabOf.tsx';
 import { conversationOf } from '../inbox/tab/OpenChat.ts';
@@ -12,6 +13,7 @@ import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../messages/alerts/phrasings.ts';
 import { CallForHelp } from '../notifications/CallForHelp.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
+import { getIt } from '../services.ts';
 import { channelQuestions } from '../talk/channelQuestions.tsx';
 import '../ui/texts/homeTexts.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
@@ -29,12 +31,16 @@ const channels = [
 
 let account: AccountInTest;
 let channel: SocketBloc;
+let list: ChannelListBloc;
 
 beforeEach(async () => {
   account = await AccountInTest.start();
   const { store, running, visit } = account;
   await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
   channel = aQuietChannel(store);
+  list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  await list.loadChannelList();
   Pages.follow(createMemoryRouter([{ path: '*' }], { initialEntries: [framePath] }));
   HomeTabs.startOver();
   running.add(followNoticeRoutes(new HomeTabs()));
@@ -145,6 +151,18 @@ describe('an SOS on another channel', () => {
     await vi.waitFor(() =>
       expect([whatWasAsked(), cards()]).toEqual([['Harbour'], ['A colleague needs help. Harbour']]),
     );
+  });
+
+  it('leads to the caller also right after a change of account, before their channels are listed', async () => {
+    const { store } = account;
+    const listed = store.getStringValue('customer_channel_cache') ?? '';
+    await store.removeKeys(['customer_channel_cache']);
+    list.forget();
+    press();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await store.setStringValue('customer_channel_cache', listed);
+    await list.loadChannelList();
+    await vi.waitFor(() => expect([whatWasAsked(), cards()]).toEqual([['Harbour'], [theCard]]));
   });
 
   it('waits for no server that is silent, and tells also of one whose channel nobody knows', async () => {

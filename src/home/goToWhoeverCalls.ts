@@ -1,12 +1,15 @@
+import { filter, firstValueFrom } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { EmergenciesToSee } from '../alerts/centre/EmergenciesToSee.ts';
 import { sosIsOver } from '../alerts/wake/sosIsOver.ts';
 import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
+import { ChannelListBloc, isRead } from '../channel/bloc/ChannelListBloc.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { joinedChannel, storedChannel } from '../channel/list/joinedChannelRights.ts';
 import { atMost } from '../host/atMost.ts';
 import type { NoticeRoute } from '../notifications/NoticeRoute.ts';
+import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { channelQuestions } from '../talk/channelQuestions.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -24,7 +27,12 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
     !isHere(call) && (await atMost(asksFor, sosIsOver(call.alert, prefs()), false));
   // Whoever has asked in a chat is answered there.
   const calls = [pressed, ...pressed.others.toReversed()].filter(({ target }) => target === 'talkScreen');
-  const areOver = await Promise.all(calls.map(isOver));
+  const list = getIt.get(ChannelListBloc).state.pipe(filter(isRead));
+  const [areOver] = await Promise.all([
+    Promise.all(calls.map(isOver)),
+    // The press may have changed the account, whose channels are still on their way.
+    atMost(asksFor, firstValueFrom(list, { defaultValue: null }), null),
+  ]);
   if (visit.isOver) return;
   const running = calls.filter((_call, at) => !areOver[at]);
   for (const call of running) if (!isHere(call)) EmergenciesToSee.of(visit).wasPressed(call);
