@@ -173,6 +173,8 @@ it('keeps a longer test through a reload, and shares what it found', async () =>
   const test = page.getByTestId('headset-test-reconnect3');
   await test.getByRole('button', { name: /^Start/ }).click();
   await sees(page, 'Now: the channel plays on the phone.');
+  // Whoever reads the steps first presses later than that.
+  await eventually(() => host.liveDebug.isCapturing).toBe(true);
   for (let times = 3; times > 0; times--) await host.headset.tap();
   await page.getByTestId('headset-check-received').getByText('3 / 3').waitFor();
   await press(page, 'Finish');
