@@ -162,6 +162,7 @@ export const NoticeRoute = {
   },
 };
 
+/** One without a wake id may be another account's: here, its notice and its message are others. */
 function routeOf(alert: AppAlert): NoticeRoute {
   switch (alert.kind) {
     case 'update':
@@ -182,7 +183,7 @@ function routeOf(alert: AppAlert): NoticeRoute {
         name: alert.actorUserId ? alert.caller : aColleague(alert.caller),
       });
     case 'broadcast':
-      if (alert.noticeId) return to('notices', { notice: alert.noticeId });
+      if (alert.noticeId) return to('notices', { notice: alert.wakeId && alert.noticeId });
       if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
       if (alert.reportCode) return to('reports');
       return to(alert.aboutAccount ? 'accountRights' : 'notices');
@@ -197,7 +198,6 @@ function toTheMessage(alert: AppAlert): NoticeRoute {
   const at = Math.max(alert.messageId, 0);
   const scope = alert.scope ?? (person ? 'private' : null);
   const conversation = AppAlert.conversationOf({ ...alert, scope });
-  // One without a wake id may be another account's.
   if (!conversation) return alert.wakeId ? forConversation({ scope: 'branch' }) : to('nowhere');
   if (conversation.scope !== 'private') return forConversation(conversation, { by: person, at });
   return forConversation(conversation, { name: person ? title : (systemName ?? title), at });

@@ -196,8 +196,8 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
 
 it('withdraws the announcement that was read, and nothing else where the server gave it no id', async () => {
   await show({ kind: 'emergency', title: 'Mei needs help' });
-  await show({ kind: 'broadcast', title: 'Road closed', noticeId: 'notice-7' });
-  await show({ kind: 'broadcast', title: 'Road open', noticeId: '8' });
+  await show({ kind: 'broadcast', title: 'Road closed', noticeId: 'notice-7', wakeId: '1' });
+  await show({ kind: 'broadcast', title: 'Road open', noticeId: '8', wakeId: '2' });
   await notices.clearNotices(['']);
   expect(titles()).toEqual(['Mei needs help', 'Road closed', 'Road open']);
   await notices.clearNotices(['', '7']);

@@ -251,6 +251,19 @@ it.each([
   },
 );
 
+it("sounds for each notice that may be another account's, and tells it in its own words in the same place", async () => {
+  await saveTwoAccounts();
+  const { answer } = here.api;
+  here.api.answer = () => noNetwork;
+  await woken('11', 'broadcast', { notice_id: '3' });
+  await woken('12', 'broadcast', { notice_id: '4' });
+  expect(heard()).toHaveLength(2);
+  here.api.answer = answer;
+  events = [{ wake_id: 12, kind: 'broadcast', title: 'Gate two is shut', notice_id: '4' }];
+  await announceWhatWasMissed(new WakeServiceClient(prefs()));
+  expect(titles().toSorted()).toEqual(['A notice from your branch', 'Gate two is shut']);
+});
+
 it.each(['call', 'invite', 'message', 'sos'])(
   "lets no %s that another account's server pushed silence an SOS of the same number",
   async (kind) => {

@@ -67,11 +67,11 @@ export const PhoneWakeMessage = {
 
   /**
    * For what may be another account's. On this one's server, its ids are those of somebody and something else: it leads to
-   * no conversation, channel or notice. By a caller's id, one SOS is told from the next.
+   * no conversation, channel or notice. By the ids that stay, one SOS, message or notice is told from the next.
    */
   ofAnyAccount(push: PhoneWakeMessage): AppAlert {
     const alert = PhoneWakeMessage.asPlainAlert(push);
     const actorUserId = alert.kind === 'emergency' ? alert.actorUserId : null;
-    return { ...alert, wakeId: '', scope: null, channelId: null, noticeId: '', actorUserId };
+    return { ...alert, wakeId: '', scope: null, channelId: null, actorUserId };
   },
 };
