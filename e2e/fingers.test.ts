@@ -102,7 +102,8 @@ it('calls for help by a finger that rests, trembles, or comes beside the one tha
   }
   await openConversation(page, 'Jonas Lindqvist');
   await rest(button(page, 'Ask for help'), 9);
-  await page.getByTestId('ask-for-help-sure').waitFor();
+  await rest(page.getByTestId('ask-for-help-yes'), 9);
+  await page.getByTestId('sos-recording-seconds').waitFor();
 });
 
 it('sends by “Send” on the keyboard, while that still underlines the last word', async () => {

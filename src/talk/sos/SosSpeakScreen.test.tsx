@@ -43,6 +43,8 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   getIt.lazySingleton(ParticipantsBloc, () => people);
   const { ownSos, sosCalls } = aQuietChannel(store);
   const buttons = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
+  const takesATremblingFinger = (name: string) =>
+    screen.getByRole('button', { name }).matches('[data-sure-press]');
   const knows = (...channels: ChannelEntity[]) =>
     act(async () => list.state.next({ channels, isLoading: false, failure: null }));
 
@@ -50,6 +52,7 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   render(<SosSpeakScreen />);
   await knows(harbour);
   expect(buttons()).toEqual(['Try again', 'Close']);
+  expect(['Try again', 'Close'].map(takesATremblingFinger)).toEqual([true, false]);
   await knows();
   expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
   expect(screen.getByRole('alert').textContent).toContain('No channel is open to you now');
@@ -75,6 +78,7 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   // They can ask in the chat as well: an SOS that is not confirmed goes on meanwhile.
   await act(async () => ownSos.next({ kind: 'waiting' }));
   expect(buttons()).toEqual(['Ask in the branch chat', 'End SOS']);
+  expect(takesATremblingFinger('Ask in the branch chat')).toBe(true);
   await act(async () => screen.getByRole('button', { name: 'Ask in the branch chat' }).click());
   expect([openModals.value.length, ownSos.value.kind]).toEqual([1, 'waiting']);
   await act(async () => ownSos.next({ kind: 'stopped' }));

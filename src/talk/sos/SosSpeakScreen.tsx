@@ -90,7 +90,7 @@ export function SosSpeakScreen() {
       {OwnSos.hasFailed(sos) ? (
         <>
           {(mayGoOut || mayAskInTheBranch()) && (
-            <Button big wide onClick={callAgain}>
+            <Button big wide data-sure-press onClick={callAgain}>
               {t(mayGoOut ? 'action.tryAgain' : 'sos.askInTheBranch')}
             </Button>
           )}
@@ -101,7 +101,7 @@ export function SosSpeakScreen() {
       ) : (
         <>
           {reachesNobody && mayAskInTheBranch() && (
-            <Button big wide onClick={askInTheBranch}>
+            <Button big wide data-sure-press onClick={askInTheBranch}>
               {t('sos.askInTheBranch')}
             </Button>
           )}

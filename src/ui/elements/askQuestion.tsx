@@ -62,6 +62,7 @@ export async function askQuestion({
                 kind={yes.danger ? 'danger' : 'filled'}
                 icon={yes.icon}
                 data-testid={yes.key}
+                data-sure-press={isForHelp || undefined}
                 onClick={() => close(true)}
               >
                 {yes.label}
