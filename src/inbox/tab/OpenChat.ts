@@ -34,7 +34,7 @@ export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): Open
   const { scope } = conversation;
   const rights = AppPermissions.of(prefs());
   if (!rights.allows(rightToRead[scope])) return null;
-  // Where a search has led: that page stays with the channel on which the words were said.
+  // Where a search or a notification has led: that page stays with the channel on which the words were said.
   if (scope === 'channel' && !live) {
     const mayWrite = rights.chatChannelSend;
     return mayWrite === chat.card.mayWrite ? chat : { ...chat, card: { ...chat.card, mayWrite } };
