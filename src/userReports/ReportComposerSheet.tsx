@@ -64,8 +64,13 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
   async function submit() {
     setIsSending(true);
     const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
-    Object.assign(draft, { title: '', body: '' });
-    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) return close();
+    const noWords = { title: '', body: '' };
+    Object.assign(draft, noWords);
+    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) {
+      // A picture that came meanwhile has brought them back.
+      if (draft.title === title && draft.body === body) Object.assign(draft, noWords);
+      return close();
+    }
     // They may be writing the next one by now.
     if (!hasWords(draft)) Object.assign(draft, written);
     setIsSending(false);
