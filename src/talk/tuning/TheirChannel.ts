@@ -49,7 +49,7 @@ const idOf = ChannelEntity.pttChannelId;
  * | on none, and the service refuses their choice   | they stay off: they have read why              |
  * | calling for help, and no channel takes them     | all are asked again and again                  |
  * | off for a call                                  | nowhere, until `comeBackTo`, or they set out   |
- * | offered it back, and nobody has answered        | back, when it is their turn                    |
+ * | offered it back, and have not said no           | back, when it is their turn                    |
  */
 export class TheirChannel {
   private readonly tuned: TunedChannel;
@@ -59,8 +59,8 @@ export class TheirChannel {
   private choice: NamedChannel | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
-  /** It was offered back to them since, and has passed. */
-  private isUnanswered = false;
+  /** It was offered back to them since, and they have not said no. */
+  private mayBeLedBack = false;
   /** They had chosen it before this page began, and are led there or nowhere. Where it is closed by now, they are told once. */
   private fromBefore: 'untold' | 'told' | null = null;
   private cameBackAt = Number.NEGATIVE_INFINITY;
@@ -193,7 +193,7 @@ export class TheirChannel {
 
   leaveForACall(): void {
     this.isLeftForACall = true;
-    this.isUnanswered = false;
+    this.mayBeLedBack = false;
     this.way.end({ isTheirWish: false });
   }
 
@@ -222,7 +222,7 @@ export class TheirChannel {
 
   /** After a call, the offer of this one has passed. */
   nobodyAnswers(left: NamedChannel): void {
-    this.isUnanswered = true;
+    this.mayBeLedBack = true;
     // They may have turned the dial during the call.
     this.choose(this.choice ?? left);
     this.look();
@@ -233,6 +233,9 @@ export class TheirChannel {
     const { tuned } = this;
     const { store, questions } = tuned.services;
     const channel = tuned.find(left);
+    // Where it is closed by now, the app leads them there as soon as it is open.
+    this.mayBeLedBack = true;
+    this.choose(this.choice ?? left);
     if (isTheWayInClosed(store)) return;
     if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     // The app may be on the way there by itself.
@@ -435,9 +438,9 @@ export class TheirChannel {
     return id ? { id, name: tuned.stored('active_channel_name') || id } : null;
   }
 
-  /** For a call, and until nobody answers. From a pocket `comeBackTo` leads them: first the phone has to keep the app awake. */
+  /** Until they are offered it back. From a pocket `comeBackTo` leads them: first the phone has to keep the app awake. */
   private get staysOff(): boolean {
-    return this.isLeftForACall && !(this.isUnanswered && somebodyLooks());
+    return this.isLeftForACall && !(this.mayBeLedBack && somebodyLooks());
   }
 
   private get hasSetOut(): boolean {

@@ -68,7 +68,7 @@ class Onlooker {
       if (this.isLed) this.isTrying = false;
       const isInVain =
         (state.kind === 'SocketError' && !this.isLed) || (state.kind === 'LeaveState' && this.isTrying);
-      if (isInVain) Object.assign(this, { belongs: null, isTrying: false });
+      if (isInVain) Object.assign(this, { belongs: null, left: null, isTrying: false });
     });
   }
 
@@ -91,9 +91,8 @@ async function live(seed: number): Promise<string> {
   const hangUp = async (then: AfterACall) => {
     await life.hangUp(then);
     if (then === 'stays off' && onlooker.left) Object.assign(onlooker, { belongs: null, left: null });
-    // She has read why not.
-    onlooker.isOffForACall = then === 'goes back' && onlooker.left !== null && isOff();
-    if (!onlooker.isOffForACall) onlooker.belongs ??= onlooker.left;
+    // Whoever has said yes, too, as soon as they can.
+    Object.assign(onlooker, { isOffForACall: false, belongs: onlooker.belongs ?? onlooker.left });
   };
 
   const others = actsOfOthers(life, any);
@@ -113,7 +112,7 @@ async function live(seed: number): Promise<string> {
     },
     leaves() {
       if (isOff()) return;
-      onlooker.belongs = null;
+      Object.assign(onlooker, { belongs: null, left: null });
       any([() => life.tuning.disconnect(), () => life.session.leave()])();
     },
     async takesACall() {
