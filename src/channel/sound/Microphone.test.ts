@@ -174,7 +174,8 @@ it('is opened anew for a headset that comes later, also during a talk, where the
   const comes = async (label: string) => {
     device.preferred.label = label;
     devicesChanged.next();
-    await pass(1);
+    // Before the watch over what is sent would open another one.
+    await pass(0.75);
     return [device.openMicrophones(), device.microphones.at(-1)?.label, isHeard()];
   };
   const before = device.preferred.label;

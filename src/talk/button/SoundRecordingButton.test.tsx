@@ -39,6 +39,18 @@ it('tells a screen reader why a press is refused, for as long as it lasts', () =
   expect(said()).toEqual([]);
 });
 
+it('begins one talk at a press by a screen reader, and ends it at the next one', () => {
+  const heard: string[] = [];
+  const onPressStart = () => heard.push('begins');
+  const onPressEnd = () => void heard.push('ends');
+  render(<SoundRecordingButton {...free} onPressStart={onPressStart} onPressEnd={onPressEnd} />);
+  const button = screen.getByRole('button');
+  pressByEar(button);
+  expect(heard).toEqual(['begins']);
+  pressByEar(button);
+  expect(heard).toEqual(['begins', 'ends']);
+});
+
 it('tells a screen reader that a talk has ended, whatever held the button, and only for a while', () => {
   for (const [begin, letGo] of [
     [pressByEar, () => act(() => vi.advanceTimersByTime(5_000))],
