@@ -307,11 +307,19 @@ it('tells somebody whose session ends in their pocket that no SOS was sent', asy
   await eventually(shade).not.toContain(words);
 }, 120_000);
 
-it('goes out without a microphone, and says that no voice does', async () => {
+it.each([
+  ['is missing', () => Promise.reject(new DOMException('', 'NotFoundError'))],
+  [
+    'is muted on the headset',
+    async (wanted?: MediaStreamConstraints) => {
+      const stream = await MediaDevices.prototype.getUserMedia.call(navigator.mediaDevices, wanted);
+      for (const track of stream.getTracks()) Object.defineProperty(track, 'muted', { value: true });
+      return stream;
+    },
+  ],
+])('goes out where the microphone %s, and says that no voice does', async (_how, open) => {
   const { page, host } = await here.newPhone();
-  await page.addInitScript(() => {
-    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotFoundError'));
-  });
+  await page.addInitScript(`navigator.mediaDevices.getUserMedia = ${open}`);
   await comeOnTheChannel(page, here.server, 'mei');
   await eventually(() => host.talkService.isRunning).toBe(true);
   await host.talkService.press('sosHotkey');
