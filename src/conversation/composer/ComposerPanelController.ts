@@ -26,9 +26,9 @@ export class ComposerPanelController {
     this.panel.next(opens ? 'emoji' : 'keyboard');
   }
 
-  /** False where nothing was open. */
+  /** Says whether a Back press was needed for it. The one that closes a keyboard never comes: the phone takes it itself. */
   closeEverything(): boolean {
-    const wasOpen = this.panel.value !== 'none';
+    const wasOpen = this.panel.value === 'emoji';
     this.panel.next('none');
     this.text.blur();
     return wasOpen;
