@@ -40,6 +40,8 @@ function DrawnModal({ modal, isOpen, isKept, onGone }: DrawnModalProps) {
   const [hasFaded, setFaded] = useState(false);
   // From the first time on: it would be made anew when it comes back. Others give the focus back more exactly without.
   const [isPutAway, setPutAway] = useState(false);
+  // Else it would go to whatever an earlier one was opened from, and the next key would press "SOS".
+  const [givesFocusBack] = useState(() => document.activeElement !== document.body);
   if (isKept && !isOpen && !isPutAway) setPutAway(true);
   useEffect(() => {
     if (hasFaded && !isKept) onGone();
@@ -47,7 +49,12 @@ function DrawnModal({ modal, isOpen, isKept, onGone }: DrawnModalProps) {
   const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
   return (
     <IsInFront value={isOpen}>
-      <Modal modal={modal} open={isOpen} keepMounted={isPutAway} onMoved={(isThere) => setFaded(!isThere)} />
+      <Modal
+        {...{ modal, givesFocusBack }}
+        open={isOpen}
+        keepMounted={isPutAway}
+        onMoved={(isThere) => setFaded(!isThere)}
+      />
     </IsInFront>
   );
 }
@@ -56,11 +63,13 @@ interface ModalProps {
   modal: OpenModal;
   open: boolean;
   keepMounted: boolean;
+  /** Something had the focus when it came. */
+  givesFocusBack: boolean;
   /** It has come in, or faded out. */
   onMoved: (isThere: boolean) => void;
 }
 
-function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
+function ModalDialog({ modal, open, keepMounted, givesFocusBack, onMoved }: ModalProps) {
   const { label, maxWidth = 480, barrierColor, isForHelp, barrierDismissible = !isForHelp } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   const popup = useRef<HTMLDivElement>(null);
@@ -72,6 +81,7 @@ function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
           <Dialog.Popup
             ref={popup}
             initialFocus={() => firstFocusIn(popup.current)}
+            finalFocus={givesFocusBack}
             className={isFullScreen ? styles.fullScreen : styles.dialog}
             style={isFullScreen ? undefined : { maxWidth }}
             aria-label={label}
@@ -88,7 +98,7 @@ function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
 /** The height of a sheet that its content decides. */
 const whole = new BehaviorSubject(1);
 
-function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
+function ModalSheet({ modal, open, keepMounted, givesFocusBack, onMoved }: ModalProps) {
   const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
   const { snapping } = modal.options;
   const height = useValue(snapping?.height ?? whole);
@@ -107,6 +117,7 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
         <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Drawer.Viewport className={styles.bottom} data-low={height < 1 || undefined}>
           <Drawer.Popup
+            finalFocus={givesFocusBack}
             className={styles.sheet}
             style={look}
             data-snapping={snapping ? '' : undefined}
