@@ -26,9 +26,9 @@ export class ComposerPanelController {
     this.panel.next(opens ? 'emoji' : 'keyboard');
   }
 
-  /** Says whether a Back press was needed for it. The one that closes a keyboard never comes: the phone takes it itself. */
+  /** False where nothing was open. */
   closeEverything(): boolean {
-    const wasOpen = this.panel.value === 'emoji';
+    const wasOpen = this.panel.value !== 'none';
     this.panel.next('none');
     this.text.blur();
     return wasOpen;

@@ -6,16 +6,13 @@ import Search from '~icons/material-symbols/search-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
-import type { ChatThread } from '../../conversation/thread/ChatThread.ts';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
-import type { ConversationId } from '../../messages/ConversationId.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { useValue } from '../../ui/useValue.ts';
 import { LivePulse } from '../LivePulse.tsx';
 import { lookOf } from '../list/GroupChatTile.tsx';
 import type { GroupChatCard } from '../tab/GroupChatCard.ts';
@@ -71,7 +68,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
       about={{ label: 'What this conversation is', open: openWhatThisIs }}
       actions={
         <>
-          {thread && <HelpUnlessOnNoTeam thread={thread} conversation={conversation} />}
+          <AskForHelpButton conversation={conversation} />
           {rights.allows('chat_search') && (
             <IconButton
               icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
@@ -108,16 +105,4 @@ export function GroupChatPage(props: GroupChatPageProps) {
       )}
     </ChatPageFrame>
   );
-}
-
-interface HelpUnlessOnNoTeamProps {
-  thread: ChatThread;
-  conversation: ConversationId;
-}
-
-/** Whoever is on no team has its chat all the same. It would promise them help, and reach nobody. */
-function HelpUnlessOnNoTeam({ thread, conversation }: HelpUnlessOnNoTeamProps) {
-  const isClosed = useValue(thread.loading.failure) === 'closed';
-  const isOnNoTeam = isClosed && conversation.scope === 'team' && !conversation.name;
-  return isOnNoTeam ? null : <AskForHelpButton conversation={conversation} />;
 }

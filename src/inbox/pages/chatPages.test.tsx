@@ -10,7 +10,7 @@ import { CallState } from '../../calls/records/CallState.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
-import { answered, nextPoll, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
+import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -112,22 +112,6 @@ it('goes on under the hands of whoever writes to their team while the server nam
   await act(() => MyAccount.instance.heard(prefs(), { team: 'Valley' }));
   await show(together({ scope: 'team', name: 'Valley' }));
   expect([document.activeElement, field.value]).toEqual([field, 'On my']);
-});
-
-it('promises no help in the chat of a team to whoever is on none', async () => {
-  const { history, show, together } = await chatPages();
-  const offersHelp = () => screen.queryByRole('button', { name: 'Ask for help' }) !== null;
-  history.mockResolvedValue({ kind: 'refused', why: 'forbidden' });
-  await show(together({ scope: 'team' }));
-  expect(offersHelp()).toBe(false);
-  history.mockResolvedValue({ kind: 'ok', value: [] });
-  await act(nextPoll);
-  expect(offersHelp()).toBe(true);
-  // Somebody may be kept from reading, and be heard all the same.
-  history.mockResolvedValue({ kind: 'refused', why: 'forbidden' });
-  await show(together({ scope: 'team', name: 'Valley' }));
-  await act(nextPoll);
-  expect(offersHelp()).toBe(true);
 });
 
 it('leaves the focus on the row of a team whatever the server comes to call that', async () => {
