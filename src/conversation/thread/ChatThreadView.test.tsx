@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { BubbleProps } from '../bubbles/BubbleProps.ts';
@@ -113,6 +114,17 @@ it.each<[string, Partial<ThreadInputs>, number]>([
     fireEvent.click(row, { detail: 1 });
   }
   expect([menu.mock.calls.length, choose.mock.calls.length]).toEqual([times, times]);
+});
+
+it('shows what was sent before a slow line has brought any message', async () => {
+  const { history, open } = await threadsInTest();
+  history.mockReturnValue(new Promise(() => {}));
+  vi.spyOn(CustomerChatService.prototype, 'send').mockReturnValue(new Promise(() => {}));
+  const thread = open();
+  render(<ChatThreadView thread={thread} />);
+  act(() => thread.writing.text.set('Down in the cellar'));
+  await act(async () => void thread.writing.send());
+  expect(screen.getByRole('article').textContent).toBe('Down in the cellar');
 });
 
 it('goes on saying that there are no messages when the line is lost', async () => {

@@ -36,7 +36,7 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
     );
   }
   if (failure === 'closed') return <Closed writing={thread.writing} />;
-  if (state.loading && !isSending) return <ListSkeleton rows={6} />;
+  // What they have just sent stands there also while a slow line still owes the rest.
   if (visibleMessages(state).length > 0 || isSending) {
     return (
       <>
@@ -49,6 +49,7 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
       </>
     );
   }
+  if (state.loading) return <ListSkeleton rows={6} />;
   if (failure === 'menuClosed') return <Instead icon={<Lock aria-hidden="true" />}>{menuClosed}</Instead>;
   if (failure === 'refused' || (failure && !thread.loading.hasLoaded)) {
     return (
