@@ -1,11 +1,14 @@
 import { distinctUntilChanged, map, merge, type Subscription } from 'rxjs';
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import { isSignedIn } from '../account/session/isSignedIn.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { channelOnScreen } from '../navigation/channelOnScreen.ts';
 import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
@@ -15,6 +18,7 @@ import { openModals } from '../ui/layout/modals.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { alertOfSosOnTheChannel } from './centre/alertOfSosOnTheChannel.ts';
+import { EmergenciesToSee } from './centre/EmergenciesToSee.ts';
 import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
@@ -50,6 +54,10 @@ export const alerts: SubjectStart = {
       );
       const changes = merge(conversationOnScreen, channelOnScreen, isCovered);
       running.add(changes.subscribe(() => AppNotifications.instance.lookAgain()));
+    },
+    namesOfCallers({ running }) {
+      const changes = merge(DirectoryNames.instance.changes, getIt.get(ChannelListBloc).state);
+      running.add(changes.subscribe(() => EmergenciesToSee.of(AccountVisit.current.value).nameAllAnew()));
     },
   },
 

@@ -12,7 +12,7 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sosIsOver } from '../wake/sosIsOver.ts';
-import { callsOnScreen, cardKeyOf, showCardOf, wasWithdrawn } from './alertCard.ts';
+import { callsOnScreen, cardKeyOf, showCardOf, wasWithdrawn, whoCallsAndWhere } from './alertCard.ts';
 import { sayWhenTheyCalled } from './sayWhenTheyCalled.ts';
 
 const asksFor = 3_000;
@@ -31,6 +31,8 @@ export class EmergenciesToSee {
   private waiting: { readonly alert: AppAlert; readonly since: Date }[] = [];
   /** The wake id by which each colleague's call for help was told last in this run. Without a caller, it stands for them. */
   private readonly toldBy = new Map<number | string, string>();
+  /** By wake id, with what the card says of who calls, and where. */
+  private readonly cards = new Map<string, { readonly alert: AppAlert; readonly words: string }>();
 
   private readonly asking = new SteadyPoll({
     every: asksEvery,
@@ -63,6 +65,19 @@ export class EmergenciesToSee {
   /** Its channel has told that it is over. */
   drop(wakeId: string): void {
     this.waiting = this.waiting.filter(({ alert }) => alert.wakeId !== wakeId);
+  }
+
+  /** The directory may name a caller, and the list of channels say where they are, only once the card is there. */
+  nameAllAnew(): void {
+    for (const { alert } of this.cards.values()) this.nameAnew(alert);
+  }
+
+  nameAnew(alert: AppAlert): void {
+    const before = this.cards.get(alert.wakeId)?.words;
+    if (before === undefined) return;
+    const words = whoCallsAndWhere(alert);
+    this.cards.set(alert.wakeId, { alert, words });
+    AppNotifications.instance.reword(cardKeyOf(alert.wakeId), (text) => text.replace(before, () => words));
   }
 
   /** For when somebody may look again. The notification that stands may be an earlier run's. */
@@ -123,6 +138,7 @@ export class EmergenciesToSee {
   }
 
   private showCard(alert: AppAlert, since?: Date): void {
+    this.cards.set(alert.wakeId, { alert, words: whoCallsAndWhere(alert) });
     showCardOf(alert, since);
     void sayWhenTheyCalled(this.visit, alert, since);
   }

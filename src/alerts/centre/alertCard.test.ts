@@ -1,7 +1,8 @@
-import { Subscription } from 'rxjs';
+import { Subject, Subscription } from 'rxjs';
 import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -12,13 +13,14 @@ import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { ShownInThisRun } from '../../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals, showDialog } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { announceMessage } from '../live/announceMessage.ts';
 import { alerts } from '../start.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { showCardOf } from './alertCard.ts';
+import { EmergenciesToSee } from './EmergenciesToSee.ts';
 
 beforeAll(async () => {
   const store = await signedInPrefs();
@@ -78,6 +80,31 @@ it('names whoever called for help while nobody looked as the directory does by n
   expect(toasts.showing.value.map(({ message }) => message)).toEqual([
     expect.stringMatching(/^Mei Chen \(Guest\) needs help/),
   ]);
+});
+
+it('says who calls for help on another channel, and on which, as soon as that is known', async () => {
+  const toasts = AppNotifications.instance;
+  const running = new Subscription();
+  const list = new Subject<void>();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => {
+    running.unsubscribe();
+    DirectoryNames.instance.clear();
+    toasts.clear();
+  });
+  getIt.lazySingleton(ChannelListBloc, () => ({ state: list }) as never);
+  alerts.atStart?.namesOfCallers?.({ running } as never);
+  const card = () => toasts.showing.value.map(({ message }) => message);
+
+  const call = { ...callForHelp('amara', 'Emergency raised on site.'), channelId: '12', wakeId: '5' };
+  EmergenciesToSee.of(null).tell(AppAlert.of({ kind: 'emergency', ...call, actorUserId: 1 }));
+  expect(card()).toEqual(['amara needs help. Emergency raised on site.']);
+  DirectoryNames.instance.rememberAll([{ id: 1, name: 'Amara Okafor', handle: '', role: '' }]);
+  expect(card()).toEqual(['Amara Okafor needs help. Emergency raised on site.']);
+  const channels = [{ channel_id: '12', name: 'Valley team', permissions: {} }];
+  await prefs().setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  list.next();
+  expect(card()).toEqual(['Amara Okafor needs help. Valley team. Emergency raised on site.']);
 });
 
 it("shows whoever comes back none of the branch's alarms that have ended meanwhile", () => {

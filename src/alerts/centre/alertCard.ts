@@ -49,18 +49,23 @@ export const callsOnScreen = (): string[] =>
     .filter(({ key, priority }) => priority === 'critical' && key.startsWith(cardKeyOf('')))
     .map(({ key }) => key.slice(cardKeyOf('').length));
 
+/** As far as it is known by now. Nobody has to be told of their own channel. */
+export function whoCallsAndWhere({ kind, caller, title, channelId, actorUserId }: AppAlert): string {
+  const who = caller ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : title;
+  const isElsewhere = kind === 'emergency' && channelId !== joinedChannelId(prefs());
+  return NoticeWords.join(who, isElsewhere ? nameOfTheChannel(channelId) : '');
+}
+
+const nameOfTheChannel = (channelId: string | null) => storedChannel(prefs(), channelId)?.name ?? '';
+
 /** `since`: when it came, if it has waited for somebody to look. */
 export function showCardOf(alert: AppAlert, since?: Date): void {
-  const { kind, caller, body, wakeId, emergencyAlert, scope, groupId, channelId, actorUserId } = alert;
+  const { kind, body, wakeId, emergencyAlert, scope, groupId, channelId, actorUserId } = alert;
   const toasts = AppNotifications.instance;
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
-  // The directory may have named them only since.
-  const title = caller ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : alert.title;
   // Whoever reads a card has the app open.
   const more = body === notice('wake.sosText') ? '' : body;
-  const channel = storedChannel(prefs(), channelId)?.name ?? '';
-  const callsElsewhere = kind === 'emergency' && channelId !== joinedChannelId(prefs());
-  const text = [callsElsewhere ? channel : '', more, began].reduce(NoticeWords.join, title);
+  const text = [more, began].reduce(NoticeWords.join, whoCallsAndWhere(alert));
   const dedupeKey = cardKeyOf(wakeId || alert.title);
   const open = {
     actionLabel: 'Open',
@@ -80,7 +85,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
-      title: scope === 'channel' ? channel : group?.name,
+      title: scope === 'channel' ? nameOfTheChannel(channelId) : group?.name,
       // There is more to read than in other cards that can wait.
       ...(scope === 'group' && { duration: 6000 }),
       ...looks[kind],

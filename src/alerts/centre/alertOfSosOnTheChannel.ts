@@ -1,4 +1,5 @@
 import { merge, type Subscription, switchMap, timer } from 'rxjs';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { isTheSamePerson } from '../../channel/records/isTheSamePerson.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -12,6 +13,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { AlertCentre } from './AlertCentre.ts';
 import { cardKeyOf } from './alertCard.ts';
+import { EmergenciesToSee } from './EmergenciesToSee.ts';
 
 const wakeIdStart = 'channel-sos:';
 /** The directory may name them otherwise by the time when they are back. */
@@ -53,9 +55,7 @@ export function alertOfSosOnTheChannel(
       const now = call ? { ...alertFor(call), wakeId: alert.wakeId } : alert;
       if (now.title === alert.title) return now;
       renamed.add(now.wakeId);
-      AppNotifications.instance.reword(cardKeyOf(now.wakeId), (text) =>
-        text.replace(alert.title, () => now.title),
-      );
+      EmergenciesToSee.of(AccountVisit.current.value).nameAnew(now);
       return now;
     });
     if (renamed.size > 0) void SystemNotices.instance.clearCalls((wakeId) => renamed.has(wakeId), running);
