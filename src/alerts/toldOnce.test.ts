@@ -1,8 +1,10 @@
 import { NEVER, Subscription } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
+import { personCalled } from '../../server/organisation/people.ts';
 import { wakes } from '../../server/wake/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
+import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -13,6 +15,7 @@ import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import { SessionEvents } from '../channel/session/SessionEvents.ts';
 import { admit, FakeVoiceService, SilentChannel } from '../channel/session/SessionInTest.fixture.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
+import { ChatOpenedUpTo } from '../chat/ChatOpenedUpTo.ts';
 import { ChatThread } from '../conversation/thread/ChatThread.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -20,9 +23,11 @@ import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
+import { TtsService } from '../speech/TtsService.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { OnTheAir } from '../voice/OnTheAir.ts';
 import { alertsInTest } from './AlertsInTest.fixture.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { NewMessageWatch } from './live/NewMessageWatch.ts';
@@ -340,6 +345,35 @@ it("tells nothing of what was read on the person's other device", async () => {
   const titles = () => [...shade.values()].map(({ title }) => title);
   const arePutAway = () => expect(titles()).toEqual(['Amara Okafor in the branch chat', 'Diego Fuentes']);
   await vi.waitFor(arePutAway, { timeout: 5_000 });
+});
+
+it('reads aloud no private message that was read on another device while it waited for its turn', async () => {
+  const { server, store, visit, writes, putAway } = await start();
+  const live = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => live);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'decision').mockReturnValue({
+    allowed: true,
+    reason: '',
+  });
+  const tts = new TtsService(store);
+  getIt.lazySingleton(TtsService, () => tts);
+  await tts.settings.setAutoplay('private', true);
+  OnTheAir.instance.hold('a colleague', 'voiceArriving');
+  onTestFinished(() => OnTheAir.instance.hold('a colleague', null));
+  putAway();
+  const from = (who: string) => personCalled(server.organisation, who).id;
+  for (const who of ['amara', 'diego', 'mei']) await writes(who, { to: 'jonas' }).alertComes();
+  const unsaid = () => tts.unsaidPrivateOnes.map((item) => Number(item.from));
+  await vi.waitFor(() => expect(unsaid()).toEqual(['amara', 'diego', 'mei'].map(from)));
+
+  // The second stands in the chat that is open here.
+  await ChatOpenedUpTo.write(visit, { scope: 'private', peer: from('diego') }, 10 ** 6);
+  for (const who of ['amara', 'diego']) reads(server, 'jonas', { to: who });
+  live.handle('live:message-read', { event_id: '1', data: {} });
+  await vi.waitFor(() => expect(unsaid()).toEqual(['diego', 'mei'].map(from)), { timeout: 5_000 });
 });
 
 it('tells nothing of what stood there when the app was opened, however late its alert comes', async () => {

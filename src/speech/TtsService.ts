@@ -143,6 +143,15 @@ export class TtsService {
     await Promise.all([this.queue.dropWhatReads(mark), this.notReadAloud.forgetNotice(mark)]);
   }
 
+  /** What colleagues have written to this person alone, and is still to be said. */
+  get unsaidPrivateOnes(): readonly SpeechItem[] {
+    return this.queue.unsaid.filter(({ scope, from }) => scope === 'private' && from !== '');
+  }
+
+  leaveOut(items: readonly SpeechItem[]): Promise<void> {
+    return this.queue.dropWhatWaits((item) => items.includes(item));
+  }
+
   /** Makes room for another sound. */
   hush(): Promise<void> {
     return this.queue.interruptForAMoment();

@@ -1,5 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
@@ -8,9 +9,11 @@ import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { idForAlert, isOneOfMany } from '../../notifications/noticeIds.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { whatHasNoRoom } from '../../notifications/whatHasNoRoom.ts';
+import type { SpeechItem } from '../../speech/SpeechItem.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isKnownOrTakenBack } from '../isKnownOrTakenBack.ts';
+import { speechOfThisCopy } from '../missed/speechOfThisCopy.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 
@@ -65,8 +68,10 @@ export class LeftToAToast {
   /** The person has read something, maybe on another device. What the server doesn't say counts as unread. */
   async somethingWasRead(): Promise<void> {
     const { untold } = this;
+    const speech = speechOfThisCopy(prefs());
+    const unsaid = speech.unsaidPrivateOnes;
     const shown = await SystemNotices.instance.showing().catch(() => []);
-    if (untold.length + shown.length === 0) return;
+    if (untold.length + shown.length + unsaid.length === 0) return;
     const isRead = await whatWasRead(this.visit);
     if (this.visit.isOver) return;
     for (const alert of untold) {
@@ -74,6 +79,12 @@ export class LeftToAToast {
       if (conversation && isRead(conversation)) this.wasSeen(alert);
     }
     AppNotifications.instance.lookAgain();
+    // Whoever has a chat open on this device may still be listening to it.
+    const isReadElsewhere = ({ from, messageId }: SpeechItem) => {
+      const conversation = { scope: 'private', peer: Number(from) } as const;
+      return isRead(conversation) && messageId > ChatOpenedUpTo.read(this.visit, conversation);
+    };
+    void speech.leaveOut(unsaid.filter(isReadElsewhere));
     await SystemNotices.instance.clearRead(shown, isRead);
   }
 

@@ -78,6 +78,11 @@ export class SpeechQueue {
     return outcome;
   }
 
+  /** What is being said, too. */
+  get unsaid(): readonly SpeechItem[] {
+    return this.items.inTurn;
+  }
+
   holds(key: string): boolean {
     return this.stored.has(key) || this.items.outcomeOf(key) !== undefined;
   }
