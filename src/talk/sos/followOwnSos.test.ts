@@ -23,7 +23,7 @@ const ownSos = new BehaviorSubject(OwnSos.none);
 const isAlone = new BehaviorSubject(false);
 const voiceWay = new BehaviorSubject<VoiceWay>('open');
 const sosSubmission = new Subject<SosEventSubmissionState>();
-const channel = { sosSubmission, isMyPlaceElsewhere: false };
+const channel = { sosSubmission, isMyPlaceElsewhere: false, sos: { isOnTheAir: true } };
 const becomes = (kind: Exclude<OwnSosKind, 'notSent'>) => ownSos.next({ kind });
 const read = () => AppNotifications.instance.showing.value.map(({ title, message }) => title ?? message);
 
@@ -194,10 +194,12 @@ it('tells whoever doesn’t look that nobody hears their SOS any more, once a br
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const said = vi.mocked(sayOutLoud).mockClear();
+  voiceWay.next('closed');
   for (const lasts of [14_000, 60_000]) {
     becomes('live');
     becomes('unconfirmed');
     vi.advanceTimersByTime(lasts);
   }
-  expect(said.mock.calls).toEqual([['sos.notConfirmedAloud', expect.anything()]]);
+  // Not that it may never have got out.
+  expect(said.mock.calls).toEqual([['sos.unconfirmedHint', expect.anything()]]);
 });

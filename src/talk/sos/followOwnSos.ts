@@ -26,11 +26,12 @@ import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isAccessory } from '../../voice/AudioOutputOption.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { showOwnSos } from './ownSosActions.ts';
-import { sosUnheard } from './sosInWords.ts';
+import { sosUnconfirmed, sosUnheard } from './sosInWords.ts';
 
 /** A break is mostly over sooner. */
 const takesLong = 15_000;
@@ -45,12 +46,13 @@ const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const { ownSos } = getIt.get(SocketBloc);
+  const { ownSos, voiceWay } = getIt.get(SocketBloc);
+  const channel = getIt.get(SocketRepository);
   let wereToldToWait = false;
   let failuresComeAgain: ReturnType<typeof setTimeout> | undefined;
-  const tellToWait = () => {
+  const tellToWait = (words: TextKey) => {
     wereToldToWait = true;
-    void sayOfOwnSos('sos.notConfirmedAloud', ownSos);
+    void sayOfOwnSos(words, ownSos);
   };
   const following = ownSos.pipe(pairwise()).subscribe(([before, sos]) => {
     // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
@@ -60,7 +62,7 @@ export function followOwnSos(): Subscription {
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
     if (wereToldToWait && sos.kind === 'live') void sayWhenToSpeak();
     wereToldToWait = false;
-    if (sos.kind === 'waiting') tellToWait();
+    if (sos.kind === 'waiting') tellToWait('sos.notConfirmedAloud');
     const toasts = AppNotifications.instance;
     clearTimeout(failuresComeAgain);
     if (sos.kind === 'none') failuresComeAgain = setTimeout(holdBackFailures, readsOfItsEnd, 0);
@@ -73,13 +75,15 @@ export function followOwnSos(): Subscription {
   const lostForLong = ownSos.pipe(
     switchMap(({ kind }) => (kind === 'unconfirmed' ? timer(takesLong) : EMPTY)),
   );
-  following.add(lostForLong.subscribe(tellToWait));
+  // The others have its alert: "not confirmed yet" would say that they may not.
+  following.add(
+    lostForLong.subscribe(() => tellToWait(sosUnconfirmed(channel.sos.isOnTheAir, voiceWay.value))),
+  );
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
     AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),
   );
   if (inAndroidHost) following.add(isLookedAt.subscribe(clearNotice));
-  const channel = getIt.get(SocketRepository);
   const isTrueOf = {
     start: () => OwnSos.isOn(ownSos.value),
     end: () => !OwnSos.isUnderWay(ownSos.value) && !channel.isMyPlaceElsewhere,

@@ -23,6 +23,10 @@ interface SosWords {
 export const sosUnheard = (way: VoiceWay) =>
   way === 'noMicrophone' ? 'sos.noMicrophoneHint' : 'sos.noVoiceHint';
 
+/** The others have its alert since before the break. */
+export const sosUnconfirmed = (isOnTheAir: boolean, way: VoiceWay) =>
+  isOnTheAir && way === 'open' ? 'sos.unconfirmedOnTheAirHint' : 'sos.unconfirmedHint';
+
 /** "Speak Now" is said only to somebody who can be heard. */
 export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
   const { channelLink, voiceWay, isAnotherOn, isAlone, isOnTheAir } = around;
@@ -53,10 +57,7 @@ export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
     case 'notHeard':
       return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };
     case 'unconfirmed':
-      return {
-        title: t('sos.unconfirmed'),
-        hint: t(isOnTheAir && voiceGoesOut ? 'sos.unconfirmedOnTheAirHint' : 'sos.unconfirmedHint'),
-      };
+      return { title: t('sos.unconfirmed'), hint: t(sosUnconfirmed(isOnTheAir, voiceWay)) };
     case 'notSent':
       return { title: t('sos.nothingSent'), hint: sos.why };
     case 'stopped':
