@@ -119,7 +119,11 @@ describe('an SOS on another channel', () => {
   });
 
   it.each<[string, () => unknown, string[]]>([
-    ['is over', () => Object.assign(account, { answer: () => answerWith({ events: [] }) }), []],
+    [
+      'is over',
+      () => Object.assign(account, { answer: () => answerWith({ events: [] }) }),
+      ['The channel shows no SOS any more.'],
+    ],
     ['is on their own channel', () => account.store.setStringValue('room_name', '12'), []],
     ['comes during a call', () => ActiveCallGuard.instance.connected('7'), [theCard]],
     ['comes during their own', () => channel.ownSos.next({ kind: 'live' }), [theCard]],

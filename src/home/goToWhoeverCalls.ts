@@ -13,6 +13,7 @@ import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { channelQuestions } from '../talk/channelQuestions.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 const asksFor = 2_000;
 
@@ -38,6 +39,8 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
   for (const call of running) if (!isHere(call)) EmergenciesToSee.of(visit).wasPressed(call);
 
   const [newest] = running;
+  // The press has opened the app as usual, which would leave them in doubt.
+  if (!newest) AppNotifications.instance.info(t('sos.noneShown'));
   if (!newest || isHere(newest)) return;
   const theirs = storedChannel(prefs(), newest.channel);
   if (!theirs?.permissions.canListen || turnOf('otherAccount') !== 'now') return;
