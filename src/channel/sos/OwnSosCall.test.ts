@@ -325,6 +325,27 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
+  it.each([
+    ['dead', () => silence, 1],
+    ['good', () => ({ status: 'ended' }), 0],
+  ])(
+    'that was ended over a %s line is said to be over here only once that breaks',
+    async (_how, answer, times) => {
+      const { sos, service } = await onTheChannel();
+      const warning = vi.spyOn(AppNotifications.instance, 'warning');
+      await sos.sosStart();
+      service.answers['ptt-end-sos'] = answer;
+      void sos.sosEnd();
+      await pass(3);
+      const said = () => warning.mock.calls.filter(([words]) => words.startsWith('SOS ended locally'));
+      expect(said()).toEqual([]);
+      service.refuses = () => silence;
+      service.breakConnection();
+      await pass(30);
+      expect(said()).toHaveLength(times);
+    },
+  );
+
   it('that was ended while the network changed is not taken for one on another device', async () => {
     const { sos, service, connectivity, asked } = await onTheChannel();
     await sos.sosStart();

@@ -41,6 +41,11 @@ export class SosEnds extends SessionPart {
     return this.owed.some((request) => this.canTell(request));
   }
 
+  /** In this run, the service was to hear of an end, and nobody knows whether it has. */
+  get areUnanswered(): boolean {
+    return this.owed.some(({ requestId }) => this.due.has(requestId) || this.underWay.has(requestId));
+  }
+
   private get owed(): readonly EndedSos[] {
     return [...this.over.values()].filter(({ heardAt }) => heardAt === null);
   }
