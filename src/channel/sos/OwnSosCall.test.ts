@@ -326,12 +326,13 @@ describe('an own call for help', () => {
   });
 
   it.each([
-    ['dead', () => silence, 1],
-    ['good', () => ({ status: 'ended' }), 0],
+    ['dead', () => silence, 'harbour', 1],
+    ['good', () => ({ status: 'ended' }), 'harbour', 0],
+    ['dead, and then left', () => silence, 'gate', 0],
   ])(
-    'that was ended over a %s line is said to be over here only once that breaks',
-    async (_how, answer, times) => {
-      const { sos, service } = await onTheChannel();
+    'that was ended over a line that was %s is said to be over here only once that breaks',
+    async (_how, answer, then, times) => {
+      const { sos, store, service } = await onTheChannel();
       const warning = vi.spyOn(AppNotifications.instance, 'warning');
       await sos.sosStart();
       service.answers['ptt-end-sos'] = answer;
@@ -339,6 +340,7 @@ describe('an own call for help', () => {
       await pass(3);
       const said = () => warning.mock.calls.filter(([words]) => words.startsWith('SOS ended locally'));
       expect(said()).toEqual([]);
+      await store.setStringValue('room_name', then);
       service.refuses = () => silence;
       service.breakConnection();
       await pass(30);

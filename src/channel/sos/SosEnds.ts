@@ -41,9 +41,10 @@ export class SosEnds extends SessionPart {
     return this.owed.some((request) => this.canTell(request));
   }
 
-  /** In this run, the service was to hear of an end, and nobody knows whether it has. */
+  /** In this run, the service was to hear of an end in this channel, and nobody knows whether it has. */
   get areUnanswered(): boolean {
-    return this.owed.some(({ requestId }) => this.due.has(requestId) || this.underWay.has(requestId));
+    const isAsked = ({ requestId }: EndedSos) => this.due.has(requestId) || this.underWay.has(requestId);
+    return this.owed.some((request) => request.room === this.line.roomName && isAsked(request));
   }
 
   private get owed(): readonly EndedSos[] {
