@@ -348,7 +348,7 @@ it("tells nothing of what was read on the person's other device", async () => {
 });
 
 it('reads aloud no private message that was read on another device while it waited for its turn', async () => {
-  const { server, store, visit, writes, putAway } = await start();
+  const { server, store, visit, writes, lookAtIt, putAway } = await start();
   const live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
   getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
@@ -363,8 +363,15 @@ it('reads aloud no private message that was read on another device while it wait
   await tts.settings.setAutoplay('private', true);
   OnTheAir.instance.hold('a colleague', 'voiceArriving');
   onTestFinished(() => OnTheAir.instance.hold('a colleague', null));
-  putAway();
   const from = (who: string) => personCalled(server.organisation, who).id;
+  // It stays open in the pocket, and offers what has come meanwhile on their return.
+  const conversation = { scope: 'private', peer: from('amara') } as const;
+  const thread = new ChatThread(visit, { conversation, mayRead: true, openPerson() {} });
+  onTestFinished(() => thread.close());
+  thread.open();
+  const newest = () => thread.state.value.messages.at(-1)?.body;
+  await vi.waitFor(() => expect(newest()).toBeDefined());
+  putAway();
   for (const who of ['amara', 'diego', 'mei']) await writes(who, { to: 'jonas' }).alertComes();
   const unsaid = () => tts.unsaidPrivateOnes.map((item) => Number(item.from));
   await vi.waitFor(() => expect(unsaid()).toEqual(['amara', 'diego', 'mei'].map(from)));
@@ -374,6 +381,9 @@ it('reads aloud no private message that was read on another device while it wait
   for (const who of ['amara', 'diego']) reads(server, 'jonas', { to: who });
   live.handle('live:message-read', { event_id: '1', data: {} });
   await vi.waitFor(() => expect(unsaid()).toEqual(['diego', 'mei'].map(from)), { timeout: 5_000 });
+  lookAtIt();
+  await vi.waitFor(() => expect(newest()).toBe('The gate is open'));
+  expect(unsaid()).toEqual(['diego', 'mei'].map(from));
 });
 
 it('tells nothing of what stood there when the app was opened, however late its alert comes', async () => {

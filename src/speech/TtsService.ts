@@ -148,8 +148,12 @@ export class TtsService {
     return this.queue.unsaid.filter(({ scope, from }) => scope === 'private' && from !== '');
   }
 
-  leaveOut(items: readonly SpeechItem[]): Promise<void> {
-    return this.queue.dropWhatWaits((item) => items.includes(item));
+  /** They were read: whoever offers them once more, as a chat that has stayed open does, finds them said. */
+  async leaveOut(items: readonly SpeechItem[]): Promise<void> {
+    await Promise.all([
+      this.queue.dropWhatWaits((item) => items.includes(item)),
+      ...items.map((item) => new SaidMarks(this.store, item.account).writeDownThatItWasSaid(item)),
+    ]);
   }
 
   /** Makes room for another sound. */
