@@ -49,11 +49,13 @@ export const CallForHelp = {
       calls.map(({ person, by, caller }) => ({ userId: person ?? by, name: caller })),
     );
     const areNamed = calls.every(({ caller }) => caller);
-    const [body = '', ...others] = distinct(calls.map((one) => one.body));
-    const lines = distinct(calls.map((one) => NoticeWords.join(one.title, one.body)));
+    const bodies = distinct(calls.map(({ body }) => body));
+    // The title has named the only one.
+    const isOne = areNamed && names.length === 1;
+    const lines = distinct(calls.map(({ title, body }) => NoticeWords.join(isOne ? '' : title, body)));
     return {
       title: areNamed ? needsHelp(names) : distinct(calls.map(({ title }) => title)).join(' · '),
-      body: others.length === 0 ? body : lines.join('\n'),
+      body: (bodies.length === 1 ? bodies : lines.filter(Boolean)).join('\n'),
     };
   },
 };

@@ -68,8 +68,9 @@ it('stands once for each colleague who calls for help, also in a later run, and 
 it('names whoever calls for help on a channel and in the branch chat once', async () => {
   const mei = { ...callForHelp('Mei', 'Please respond.'), kind: 'emergency', actorUserId: 4 } as const;
   await show({ ...mei, channelId: '11', wakeId: 'channel-sos:m' });
-  await show({ ...mei, scope: 'branch', messageId: 7, wakeId: '12' });
-  expect(titles()).toEqual(['Mei needs help']);
+  const body = 'Asked for help in a chat.';
+  await show({ ...mei, body, scope: 'branch', messageId: 7, wakeId: '12' });
+  expect(shown()).toMatchObject([{ title: 'Mei needs help', body: `Please respond.\n${body}` }]);
 });
 
 it("takes the branch's alarm for nobody who calls for help", async () => {
