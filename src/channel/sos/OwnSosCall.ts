@@ -83,13 +83,15 @@ export class OwnSosCall extends SessionPart {
       // A service that goes on to silence this person is not asked without a pause.
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? silencedFor : 0);
     });
-    // The line was dead when they ended it, and nobody could know.
+    // The line was dead when they ended it, and nobody could know. During the next one it would pass for news of that.
     const breaks = floorControl.pipe(
       map(({ status }) => status === 'reconnecting'),
       distinctUntilChanged(),
     );
     breaks.subscribe((isBroken) => {
-      if (isBroken && this.ends.areUnanswered) sayThatItEndedHereOnly();
+      const { kind, endedAt } = this.sos;
+      const haveEndedIt = kind === 'none' && endedAt !== undefined;
+      if (isBroken && haveEndedIt && this.ends.areOwedHere) sayThatItEndedHereOnly();
     });
     // Where only the holder of the floor is heard, whoever has just spoken had taken it from the caller.
     releasePtt.pipe(delay(whyATalkHasEndedIsToldWithin)).subscribe(() => void this.remindTheChannel());

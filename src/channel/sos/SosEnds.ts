@@ -38,13 +38,7 @@ export class SosEnds extends SessionPart {
 
   /** An end in this channel. One in another waits until they are back there, which may be never. */
   get areOwedHere(): boolean {
-    return this.owed.some((request) => this.canTell(request));
-  }
-
-  /** In this run, the service was to hear of an end in this channel, and nobody knows whether it has. */
-  get areUnanswered(): boolean {
-    const isAsked = ({ requestId }: EndedSos) => this.due.has(requestId) || this.underWay.has(requestId);
-    return this.owed.some((request) => request.room === this.line.roomName && isAsked(request));
+    return this.owed.some(({ room }) => room === this.line.roomName);
   }
 
   private get owed(): readonly EndedSos[] {
