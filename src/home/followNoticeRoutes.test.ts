@@ -122,7 +122,7 @@ describe('an SOS on another channel', () => {
     [
       'is over',
       () => Object.assign(account, { answer: () => answerWith({ events: [] }) }),
-      ['The channel shows no SOS any more.'],
+      ['Amara Okafor called for help. That SOS is over.'],
     ],
     ['is on their own channel', () => account.store.setStringValue('room_name', '12'), []],
     ['comes during a call', () => ActiveCallGuard.instance.connected('7'), [theCard]],

@@ -8,6 +8,7 @@ import { ChannelListBloc, isRead } from '../channel/bloc/ChannelListBloc.ts';
 import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { joinedChannel, storedChannel } from '../channel/list/joinedChannelRights.ts';
 import { atMost } from '../host/atMost.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import type { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -39,8 +40,8 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
   for (const call of running) if (!isHere(call)) EmergenciesToSee.of(visit).wasPressed(call);
 
   const [newest] = running;
-  // The press has opened the app as usual, which would leave them in doubt.
-  if (!newest) AppNotifications.instance.info(t('sos.noneShown'));
+  // The press has opened the app as usual, which would leave them in doubt. Another SOS may be on, also their own.
+  if (!newest) calls.forEach(sayThatItIsOver);
   if (!newest || isHere(newest)) return;
   const theirs = storedChannel(prefs(), newest.channel);
   if (!theirs?.permissions.canListen || turnOf('otherAccount') !== 'now') return;
@@ -49,4 +50,9 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
     ? channelQuestions.leaveTheChannel(current, theirs.name)
     : channelQuestions.switchTo(theirs.name);
   if ((await mayGo) && !visit.isOver) pendingChannelJoin.next({ id: theirs.channelId });
+}
+
+function sayThatItIsOver({ name, person }: NoticeRoute): void {
+  const caller = DirectoryNames.instance.nameOr(name, person) || t('ptt.someone');
+  AppNotifications.instance.info(t('sos.theirsIsOver', { name: caller }));
 }

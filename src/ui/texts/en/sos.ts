@@ -65,6 +65,7 @@ export const sos = {
   goneInABreak:
     '{name} called for help before your connection broke. Check that they are safe. The channel no longer shows that SOS.',
   noneShown: 'The channel shows no SOS any more.',
+  theirsIsOver: '{name} called for help. That SOS is over.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
   countdownHint: 'Anything from 5 to 60.',
