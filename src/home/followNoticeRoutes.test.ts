@@ -135,6 +135,15 @@ describe('an SOS on another channel', () => {
     expect([whatWasAsked(), cards()]).toEqual([[], shown]);
   });
 
+  it('is told of again where its notification is pressed in a call, after its card has gone', async () => {
+    ActiveCallGuard.instance.connected('7');
+    for (const _time of [1, 2]) {
+      press();
+      await vi.waitFor(() => expect(cards()).toEqual([theCard]));
+      AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);
+    }
+  });
+
   it.each([
     [[9, 10], 'Valley', ['Priya Nair needs help. Valley', theCard]],
     [[9], 'Harbour', [theCard]],

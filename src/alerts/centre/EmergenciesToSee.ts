@@ -53,12 +53,13 @@ export class EmergenciesToSee {
     if (!this.visit.isOver) this.asking.start();
   }
 
-  /** A press on its notification may have begun this run, in which nothing has told of it yet. */
+  /** Its notification was. The card may have gone long before that, or have been an earlier run's. */
   wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
-    if (this.toldBy.get(person || wakeId) === wakeId) return;
     // An alert without a wake id may be another account's, where the caller's id is somebody else's.
     const caller = wakeId ? DirectoryNames.instance.nameOr(name, person) : name;
     const words = callForHelp(caller, '');
+    const isToBeSeen = callsOnScreen().includes(wakeId || words.title);
+    if (isToBeSeen || this.waiting.some(({ alert }) => alert.wakeId === wakeId)) return;
     this.tell(AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person }));
   }
 
