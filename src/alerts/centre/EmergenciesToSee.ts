@@ -4,7 +4,6 @@ import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../../messages/alerts/phrasings.ts';
-import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -55,9 +54,7 @@ export class EmergenciesToSee {
 
   /** Its notification was. The card may have gone long before that, or have been an earlier run's. */
   wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
-    // An alert without a wake id may be another account's, where the caller's id is somebody else's.
-    const caller = wakeId ? DirectoryNames.instance.nameOr(name, person) : name;
-    const words = callForHelp(caller, '');
+    const words = callForHelp(name, '');
     const isToBeSeen = callsOnScreen().includes(wakeId || words.title);
     if (isToBeSeen || this.waiting.some(({ alert }) => alert.wakeId === wakeId)) return;
     this.tell(AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person }));

@@ -94,17 +94,32 @@ it('says who calls for help on another channel, and on which, as soon as that is
   });
   getIt.lazySingleton(ChannelListBloc, () => ({ state: list }) as never);
   alerts.atStart?.namesOfCallers?.({ running } as never);
-  const card = () => toasts.showing.value.map(({ message }) => message);
+  const cards = () => toasts.showing.value.map(({ message }) => message);
 
-  const call = { ...callForHelp('amara', 'Emergency raised on site.'), channelId: '12', wakeId: '5' };
-  EmergenciesToSee.of(null).tell(AppAlert.of({ kind: 'emergency', ...call, actorUserId: 1 }));
-  expect(card()).toEqual(['amara needs help. Emergency raised on site.']);
-  DirectoryNames.instance.rememberAll([{ id: 1, name: 'Amara Okafor', handle: '', role: '' }]);
-  expect(card()).toEqual(['Amara Okafor needs help. Emergency raised on site.']);
+  for (const [at, name] of ['amara', ''].entries()) {
+    const call = { ...callForHelp(name, 'Emergency raised on site.'), channelId: '12', wakeId: `${at}` };
+    EmergenciesToSee.of(null).tell(AppAlert.of({ kind: 'emergency', ...call, actorUserId: at + 1 }));
+  }
+  expect(cards()).toEqual([
+    'amara needs help. Emergency raised on site.',
+    'Somebody needs help. Emergency raised on site.',
+  ]);
+  const person = { handle: '', role: '' };
+  DirectoryNames.instance.rememberAll([
+    { ...person, id: 1, name: 'Amara Okafor' },
+    { ...person, id: 2, name: 'Mei Chen' },
+  ]);
+  expect(cards()).toEqual([
+    'Amara Okafor needs help. Emergency raised on site.',
+    'Mei Chen needs help. Emergency raised on site.',
+  ]);
   const channels = [{ channel_id: '12', name: 'Valley team', permissions: {} }];
   await prefs().setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
   list.next();
-  expect(card()).toEqual(['Amara Okafor needs help. Valley team. Emergency raised on site.']);
+  expect(cards()).toEqual([
+    'Amara Okafor needs help. Valley team. Emergency raised on site.',
+    'Mei Chen needs help. Valley team. Emergency raised on site.',
+  ]);
 });
 
 it("shows whoever comes back none of the branch's alarms that have ended meanwhile", () => {

@@ -50,8 +50,11 @@ export const callsOnScreen = (): string[] =>
     .map(({ key }) => key.slice(cardKeyOf('').length));
 
 /** As far as it is known by now. Nobody has to be told of their own channel. */
-export function whoCallsAndWhere({ kind, caller, title, channelId, actorUserId }: AppAlert): string {
-  const who = caller ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : title;
+export function whoCallsAndWhere(alert: AppAlert): string {
+  const { kind, caller, title, wakeId, channelId, actorUserId } = alert;
+  // One without a wake id may be another account's, where the caller's id is somebody else's.
+  const mayBeNamed = caller || (wakeId && title === needsHelp(''));
+  const who = mayBeNamed ? needsHelp(DirectoryNames.instance.nameOr(caller, actorUserId)) : title;
   const isElsewhere = kind === 'emergency' && channelId !== joinedChannelId(prefs());
   return NoticeWords.join(who, isElsewhere ? nameOfTheChannel(channelId) : '');
 }
