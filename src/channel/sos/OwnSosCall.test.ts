@@ -6,7 +6,6 @@ import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SessionEvents } from '../session/SessionEvents.ts';
 import { admit, type FakeVoiceService, silence } from '../session/SessionInTest.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
@@ -325,31 +324,6 @@ describe('an own call for help', () => {
     const [start, end] = ['ptt-start-sos', 'ptt-end-sos'].map((event) => service.all(event)[0]?.request_id);
     expect(end).toBe(start);
   });
-
-  it.each<[string, (() => unknown) | null, (here: Here) => unknown, number]>([
-    ['dead', null, () => {}, 1],
-    ['good', () => ({ status: 'ended' }), () => {}, 0],
-    ['dead, and then left', null, ({ store }) => store.setStringValue('room_name', 'gate'), 0],
-    ['dead, and then used for the next one', null, ({ sos }) => sos.sosStart(), 0],
-  ])(
-    'that was ended over a line that was %s is said to be over here only once that breaks',
-    async (_how, answer, then, times) => {
-      const here = await onTheChannel();
-      const { sos, service } = here;
-      const warning = vi.spyOn(AppNotifications.instance, 'warning');
-      await sos.sosStart();
-      service.answers['ptt-end-sos'] = answer ?? (() => silence);
-      void sos.sosEnd();
-      await pass(3);
-      const said = () => warning.mock.calls.filter(([words]) => words.startsWith('SOS ended locally'));
-      expect(said()).toEqual([]);
-      await then(here);
-      service.refuses = () => silence;
-      service.breakConnection();
-      await pass(30);
-      expect(said()).toHaveLength(times);
-    },
-  );
 
   it('that was ended while the network changed is not taken for one on another device', async () => {
     const { sos, service, connectivity, asked } = await onTheChannel();
@@ -1120,7 +1094,7 @@ function runAgain({ store, hooks, liveState, connectivity, service }: Here) {
   events.ownSos.subscribe(({ kind }) => heard.push(kind));
   sos.start();
   sos.takeUp('kim');
-  return { sos, events, heard };
+  return { sos, heard };
 }
 
 describe('the next run of the app', () => {
@@ -1158,17 +1132,6 @@ describe('the next run of the app', () => {
       expect(runAgain(here).heard.at(-1)).toBe(left);
     },
   );
-
-  it('says no more that one ended here only, as an answer to whoever presses to talk', async () => {
-    const here = await onTheChannel();
-    await here.sos.sosStart();
-    await noLine(here);
-    await here.sos.sosEnd();
-    const { events } = runAgain(here);
-    const warning = vi.spyOn(AppNotifications.instance, 'warning');
-    events.floorControl.next(PttFloorControlState.reconnecting('Kim', 'socket_not_connected', 'harbour'));
-    expect(warning).not.toHaveBeenCalled();
-  });
 });
 
 it.each([

@@ -1,4 +1,4 @@
-import { delay, distinctUntilChanged, map } from 'rxjs';
+import { delay } from 'rxjs';
 import { timeUntil } from '../../host/timeUntil.ts';
 import { pause } from '../../network/pause.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -82,16 +82,6 @@ export class OwnSosCall extends SessionPart {
       else if (!this.stay.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? silencedFor : 0);
-    });
-    // The line was dead when they ended it, and nobody could know. During the next one it would pass for news of that.
-    const breaks = floorControl.pipe(
-      map(({ status }) => status === 'reconnecting'),
-      distinctUntilChanged(),
-    );
-    breaks.subscribe((isBroken) => {
-      const { kind, endedAt } = this.sos;
-      const haveEndedIt = kind === 'none' && endedAt !== undefined;
-      if (isBroken && haveEndedIt && this.ends.areOwedHere) sayThatItEndedHereOnly();
     });
     // Where only the holder of the floor is heard, whoever has just spoken had taken it from the caller.
     releasePtt.pipe(delay(whyATalkHasEndedIsToldWithin)).subscribe(() => void this.remindTheChannel());
@@ -411,7 +401,11 @@ export class OwnSosCall extends SessionPart {
     const request = this.request ?? this.leftBehind;
     this.hear('end');
     if (!request || sos.kind === 'counting') return;
-    if (OwnSos.isOn(sos) && !this.ends.canTell(request)) sayThatItEndedHereOnly();
+    // The others keep the alert until the connection is back.
+    if (OwnSos.isOn(sos) && !this.ends.canTell(request)) {
+      const words = t('sos.endedWithoutConnection');
+      AppNotifications.instance.warning(words, { whenLocked: true, waitsForThem: false });
+    }
     await this.letGoOf(request);
   }
 
@@ -532,12 +526,6 @@ export class OwnSosCall extends SessionPart {
 function speakerOn(floor: PttFloorControlState): string | null {
   const isAnothers = !floor.local && PttFloorControlState.isTaken(floor);
   return isAnothers && !PttFloorControlState.isForAnSos(floor) ? floor.holderSocketId : null;
-}
-
-/** The others keep the alert until the connection is back. */
-function sayThatItEndedHereOnly(): void {
-  const words = t('sos.endedWithoutConnection');
-  AppNotifications.instance.warning(words, { whenLocked: true, waitsForThem: false });
 }
 
 /** Microseconds, as services expect them. Two callers may ask in the same millisecond, and are not one. */

@@ -38,7 +38,7 @@ export class SosEnds extends SessionPart {
 
   /** An end in this channel. One in another waits until they are back there, which may be never. */
   get areOwedHere(): boolean {
-    return this.owed.some(({ room }) => room === this.line.roomName);
+    return this.owed.some((request) => this.canTell(request));
   }
 
   private get owed(): readonly EndedSos[] {
