@@ -1,11 +1,13 @@
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, type Mock, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { EmergenciesToSee } from '../alerts/centre/EmergenciesToSee.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { chatTabOf } from '../inbox/chatTabOf.tsx';
 import { conversationOf } from '../inbox/tab/OpenChat.ts';
 import { OpenChats } from '../inbox/tab/OpenChats.ts';
@@ -137,11 +139,30 @@ describe('an SOS on another channel', () => {
 
   it('is told of again where its notification is pressed in a call, after its card has gone', async () => {
     ActiveCallGuard.instance.connected('7');
-    for (const _time of [1, 2]) {
+    // A phone may hand on the press before it brings the app up.
+    for (const state of ['resumed', 'paused'] as const) {
+      appLifecycle.next(state);
       press();
-      await vi.waitFor(() => expect(cards()).toEqual([theCard]));
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      appLifecycle.next('resumed');
+      await EmergenciesToSee.of(account.visit).lookAgain();
+      expect(cards()).toEqual([theCard]);
       AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);
     }
+  });
+
+  it('keeps the card that waits for its turn, and says more, when its notification is pressed', async () => {
+    ActiveCallGuard.instance.connected('7');
+    onTestFinished(AppNotifications.instance.showAtMost(1));
+    const amaras = { ...amara, ...callForHelp('Amara Okafor', 'On the ridge.') };
+    const priyas = { ...amara, ...callForHelp('Priya Nair', ''), actorUserId: 5, wakeId: '10' };
+    for (const call of [priyas, amaras]) {
+      EmergenciesToSee.of(account.visit).tell(AppAlert.of({ ...call, channelId: '12' }));
+    }
+    press();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);
+    expect(cards()).toEqual([`${theCard}. On the ridge.`]);
   });
 
   it.each([

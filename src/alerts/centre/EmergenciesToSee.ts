@@ -11,7 +11,7 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sosIsOver } from '../wake/sosIsOver.ts';
-import { callsOnScreen, cardKeyOf, showCardOf, wasWithdrawn, whoCallsAndWhere } from './alertCard.ts';
+import { callsWithACard, cardKeyOf, showCardOf, wasWithdrawn, whoCallsAndWhere } from './alertCard.ts';
 import { sayWhenTheyCalled } from './sayWhenTheyCalled.ts';
 
 const asksFor = 3_000;
@@ -55,9 +55,13 @@ export class EmergenciesToSee {
   /** Its notification was. The card may have gone long before that, or have been an earlier run's. */
   wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
     const words = callForHelp(name, '');
-    const isToBeSeen = callsOnScreen().includes(wakeId || words.title);
+    const isToBeSeen = callsWithACard().includes(wakeId || words.title);
     if (isToBeSeen || this.waiting.some(({ alert }) => alert.wakeId === wakeId)) return;
-    this.tell(AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person }));
+    const alert = AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person });
+    this.takeBackTheEarlierWordOf(alert);
+    // Also where the phone has yet to bring the app up: it is not known since when they call, and that is not since now.
+    this.showCard(alert);
+    this.asking.start();
   }
 
   /** Its channel has told that it is over. */
@@ -94,7 +98,7 @@ export class EmergenciesToSee {
             mayStand = areOver.includes(false);
           }),
           ...this.calls.map(({ wakeId }) => ask(wakeId)),
-          ...callsOnScreen().map(ask),
+          ...callsWithACard().map(ask),
         ]),
       asksFor,
     );
@@ -103,7 +107,7 @@ export class EmergenciesToSee {
     for (const wakeId of over) AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     if (over.size > 0) void SystemNotices.instance.clearCalls((id) => over.has(id));
     this.show(() => true);
-    if (this.waiting.length === 0 && callsOnScreen().length === 0 && !mayStand) this.asking.stop();
+    if (this.waiting.length === 0 && callsWithACard().length === 0 && !mayStand) this.asking.stop();
     else this.asking.start();
   }
 

@@ -43,9 +43,9 @@ const onlyThatItCame = {
 
 export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
 
-/** The wake ids of the calls for help whose cards are on screen: they stay there until somebody looks. */
-export const callsOnScreen = (): string[] =>
-  AppNotifications.instance.showing.value
+/** The wake ids of the calls for help whose cards are on screen, or wait for their turn there. */
+export const callsWithACard = (): string[] =>
+  AppNotifications.instance.cards
     .filter(({ key, priority }) => priority === 'critical' && key.startsWith(cardKeyOf('')))
     .map(({ key }) => key.slice(cardKeyOf('').length));
 

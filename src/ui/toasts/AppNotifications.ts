@@ -153,6 +153,11 @@ export class AppNotifications {
     });
   }
 
+  /** Those on screen, and those that wait. */
+  get cards(): readonly ToastData[] {
+    return [...this.showing.value, ...this.waiting];
+  }
+
   show(message: string, options: ToastOptions = {}): void {
     const { type = 'info', duration = 4000, actionLabel, onAction } = options;
     const text = message.trim().slice(0, longestText);
