@@ -97,6 +97,16 @@ async function start() {
   };
 }
 
+/** By which the app hears that something was read elsewhere. */
+function liveLine(): LiveStateService {
+  const live = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => live);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  return live;
+}
+
 it.each<[Where, ConversationId]>([
   [{ to: 'jonas' }, { scope: 'private', peer: 1 }],
   ['team', { scope: 'team' }],
@@ -320,11 +330,7 @@ it('leaves what no toast has told to the page in the background when the app is 
 
 it("tells nothing of what was read on the person's other device", async () => {
   const { server, shade, writes, look, putAway, told } = await start();
-  const live = new LiveStateService();
-  getIt.lazySingleton(LiveStateService, () => live);
-  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
-  const running = Reachability.start();
-  onTestFinished(() => running.unsubscribe());
+  const live = liveLine();
   for (const where of [{ to: 'jonas' }, 'team', { group: 1 }, 'branch'] as const)
     await writes('amara', where).alertComes();
   await look();
@@ -349,11 +355,7 @@ it("tells nothing of what was read on the person's other device", async () => {
 
 it('reads aloud no private message that was read on another device while it waited for its turn', async () => {
   const { server, store, visit, writes, lookAtIt, putAway } = await start();
-  const live = new LiveStateService();
-  getIt.lazySingleton(LiveStateService, () => live);
-  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
-  const running = Reachability.start();
-  onTestFinished(() => running.unsubscribe());
+  const live = liveLine();
   vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'decision').mockReturnValue({
     allowed: true,
     reason: '',
