@@ -187,6 +187,14 @@ describe('an SOS on another channel', () => {
     );
   });
 
+  it('has one card where the alert, which may be another account’s, names nobody', async () => {
+    const another = { ...amara, ...callForHelp('', ''), actorUserId: null, wakeId: '' };
+    EmergenciesToSee.of(account.visit).tell(AppAlert.of(another));
+    press({ ...another, channelId: null });
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(cards()).toEqual(['Somebody needs help']);
+  });
+
   it('leads to the caller also right after a change of account, before their channels are listed', async () => {
     const { store } = account;
     const listed = store.getStringValue('customer_channel_cache') ?? '';

@@ -9,6 +9,7 @@ import { joinedChannelId } from '../channel/joinedChannelId.ts';
 import { joinedChannel, storedChannel } from '../channel/list/joinedChannelRights.ts';
 import { atMost } from '../host/atMost.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
+import { quietly } from '../network/quietly.ts';
 import type { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -33,7 +34,7 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
   const [areOver] = await Promise.all([
     Promise.all(calls.map(isOver)),
     // The press may have changed the account, whose channels are still on their way.
-    atMost(asksFor, firstValueFrom(list, { defaultValue: null }), null),
+    quietly(() => firstValueFrom(list), asksFor),
   ]);
   if (visit.isOver) return;
   const running = calls.filter((_call, at) => !areOver[at]);

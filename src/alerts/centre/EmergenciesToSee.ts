@@ -54,7 +54,8 @@ export class EmergenciesToSee {
 
   /** Its notification was. The card may have gone long before that, or have been an earlier run's. */
   wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
-    const words = callForHelp(name, '');
+    // One without a wake id may be another account's, and its card names nobody.
+    const words = callForHelp(wakeId && name, '');
     const isToBeSeen = callsWithACard().includes(wakeId || words.title);
     if (isToBeSeen || this.waiting.some(({ alert }) => alert.wakeId === wakeId)) return;
     const alert = AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person });
