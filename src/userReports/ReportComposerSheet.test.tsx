@@ -106,16 +106,19 @@ it('brings back a report that failed late, but not in the place of the next one'
   expect(open()).toEqual(['app', 'The map is empty', null]);
 });
 
-it('does not come back once it was sent, though its picture was still on its way', async () => {
-  let choose = (_files: File[]) => {};
-  vi.mocked(chooseFiles).mockReturnValueOnce(new Promise((chosen) => (choose = chosen)));
-  let answer = (_isSent: boolean) => {};
-  send.mockReturnValueOnce(new Promise((sent) => (answer = sent)));
-  open();
-  write('The map is empty');
-  await addPicture();
-  await press();
-  await act(async () => choose([photo]));
-  await act(async () => answer(true));
-  expect(open()).toEqual(['app', '', null]);
-});
+it.each(['before', 'after'])(
+  'does not come back once it was sent, though its picture comes %s the answer',
+  async (when) => {
+    let choose = (_files: File[]) => {};
+    vi.mocked(chooseFiles).mockReturnValueOnce(new Promise((chosen) => (choose = chosen)));
+    let answer = (_isSent: boolean) => {};
+    send.mockReturnValueOnce(new Promise((sent) => (answer = sent)));
+    open();
+    write('The map is empty');
+    await addPicture();
+    await press();
+    const steps = [() => choose([photo]), () => answer(true)];
+    for (const step of when === 'before' ? steps : steps.reverse()) await act(async () => step());
+    expect(open()).toEqual(['app', '', null]);
+  },
+);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import ConversationIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import OtherIcon from '~icons/material-symbols/help-outline-rounded';
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
@@ -52,27 +52,30 @@ export function ReportComposerSheet({ presetKind, draft, send, close }: ReportCo
   const [isSending, setIsSending] = useState(false);
   const { kind, title, body, picture } = written;
   const isBlank = !hasWords(written);
+  /** Then it is no draft, though its picture may still come. */
+  const isSent = useRef(false);
 
   /** All of it is kept: an earlier report that has failed meanwhile may stand in the draft. */
   const change = (part: Partial<ReportDraft>) =>
     setWritten((now) => {
       const next = { ...now, ...part };
-      Object.assign(draft, next);
+      if (!isSent.current) Object.assign(draft, next);
       return next;
     });
 
   async function submit() {
     setIsSending(true);
     const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
-    const noWords = { title: '', body: '' };
-    Object.assign(draft, noWords);
-    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) {
-      // A picture that came meanwhile has brought them back.
-      if (draft.title === title && draft.body === body) Object.assign(draft, noWords);
-      return close();
-    }
+    isSent.current = true;
+    Object.assign(draft, { title: '', body: '' });
+    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) return close();
+    isSent.current = false;
     // They may be writing the next one by now.
-    if (!hasWords(draft)) Object.assign(draft, written);
+    if (!hasWords(draft)) {
+      Object.assign(draft, written);
+      // With a picture that has come meanwhile.
+      change({});
+    }
     setIsSending(false);
   }
 
