@@ -55,14 +55,13 @@ class Onlooker {
   isTrying = false;
   /** The app has set out with her: whatever goes wrong then, she has given up nothing. */
   private isLed = false;
-  isOffForACall = false;
   /** Two onlookers would not agree. */
   isUnsure = false;
 
   watch({ session }: LifeOnTheChannels): void {
     session.state.subscribe((state) => {
       if (state.kind === 'SocketJoinedRoom' && state.joined) {
-        Object.assign(this, { isTrying: false, isOffForACall: false, isUnsure: false, left: null });
+        Object.assign(this, { isTrying: false, isUnsure: false, left: null });
       }
       if (state.kind === 'SocketConnecting') this.isLed = !state.isTheirWish;
       if (this.isLed) this.isTrying = false;
@@ -73,8 +72,7 @@ class Onlooker {
   }
 
   isContentWith(where: string): boolean {
-    const place = this.isOffForACall ? null : this.belongs;
-    return this.isUnsure || where === (place ?? 'notOnAChannel');
+    return this.isUnsure || where === (this.belongs ?? 'notOnAChannel');
   }
 }
 
@@ -91,8 +89,6 @@ async function live(seed: number): Promise<string> {
   const hangUp = async (then: AfterACall) => {
     await life.hangUp(then);
     if (then === 'stays off' && onlooker.left) Object.assign(onlooker, { belongs: null, left: null });
-    // Whoever has said yes, too, as soon as they can.
-    Object.assign(onlooker, { isOffForACall: false, belongs: onlooker.belongs ?? onlooker.left });
   };
 
   const others = actsOfOthers(life, any);
@@ -117,7 +113,7 @@ async function live(seed: number): Promise<string> {
     },
     async takesACall() {
       if (isInACall()) return;
-      if (!isOff()) Object.assign(onlooker, { isOffForACall: true, left: onlooker.belongs });
+      if (!isOff()) onlooker.left = onlooker.belongs;
       onlooker.isTrying = false;
       await life.takeACall();
     },
@@ -131,7 +127,7 @@ async function live(seed: number): Promise<string> {
     },
     endsTheSos: () => life.service.sos('end'),
     async loadsThePageAnew() {
-      Object.assign(onlooker, { isTrying: false, isOffForACall: false, left: null });
+      Object.assign(onlooker, { isTrying: false, left: null });
       await life.loadThePageAnew({ isKept: any([true, false]) });
       onlooker.watch(life);
       for (const name of everRefused) life.service.refusals.set(name, 'forGood');
@@ -150,9 +146,7 @@ async function live(seed: number): Promise<string> {
 
   const story: string[] = [`Life ${seed}`];
   const note = (what: string) =>
-    story.push(
-      `${what}: ${life.where}, belongs ${onlooker.belongs}${onlooker.isOffForACall ? ' after a call' : ''}`,
-    );
+    story.push(`${what}: ${life.where}, belongs ${onlooker.belongs}${isInACall() ? ', in a call' : ''}`);
   await acts.goesTo?.('Harbour');
   await letHappen(acts, any, note);
 
