@@ -106,6 +106,31 @@ it('calls for help by a finger that rests, trembles, or comes beside the one tha
   await page.getByTestId('sos-recording-seconds').waitFor();
 });
 
+it('calls for help though the channel comes while a finger rests on “SOS”, or goes under the mouse', async () => {
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  const sos = button(page, 'SOS');
+  const wayIn = button(page, 'Join a channel to start talking');
+  await sos.click({ trial: true });
+  const lift = await restAFinger(page, await middleOf(sos));
+  // At its start, and after a break or a call, the app does the same by itself.
+  await wayIn.dispatchEvent('click');
+  await talkButton(page).waitFor();
+  await lift();
+  await page.getByRole('timer').waitFor();
+  await press(page, 'Cancel SOS');
+
+  await press(page, 'Quick controls');
+  await sos.hover();
+  await page.mouse.down();
+  await button(page, 'Disconnect').dispatchEvent('click');
+  await wayIn.waitFor();
+  await page.mouse.up();
+  // Whoever has left the channel asks a chat.
+  await page.getByTestId('ask-for-help-yes').waitFor();
+});
+
 it('sends by “Send” on the keyboard, while that still underlines the last word', async () => {
   const { server } = here;
   const page = await here.newWindow(touchPhone);

@@ -16,7 +16,7 @@ export interface CircleIconButtonProps {
   /** For one that stands by itself. */
   large?: boolean;
   /** For a call for help. */
-  'data-sure-press'?: boolean;
+  'data-sure-press'?: 'sos';
   'data-testid'?: string;
 }
 
@@ -30,7 +30,7 @@ export function CircleIconButton({
   iconColor = PttControlStyle.label,
   attention,
   large = false,
-  'data-sure-press': isSure,
+  'data-sure-press': surePress,
   'data-testid': testId,
 }: CircleIconButtonProps) {
   const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
@@ -41,7 +41,7 @@ export function CircleIconButton({
       style={colours as CSSProperties}
       data-attention={attention || undefined}
       data-large={large || undefined}
-      data-sure-press={isSure || undefined}
+      data-sure-press={surePress}
       data-testid={testId}
       aria-label={label}
       aria-pressed={attention}

@@ -3,6 +3,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { OutsideLink } from './elements/OutsideLink.tsx';
 import { useRowPresses } from './elements/useRowPresses.ts';
+import { pressByEar } from './pressByEar.fixture.ts';
 import { slowTaps } from './slowTaps.ts';
 
 slowTaps(window);
@@ -25,11 +26,13 @@ afterEach(() => {
 
 let fingers = 1;
 
-/** A finger as Chromium tells of it. It comes down on `on`, 50 pixels from the left, and may go up elsewhere. */
-function putAFinger(on: Element, pointerType = 'touch') {
+/** A finger or a mouse as Chromium tells of it. It comes down on `on`, 50 pixels from the left, and may go up elsewhere. */
+function putAFinger(on: Element, pointerType = 'touch', button = 0) {
   const finger = {
-    pointerId: ++fingers,
+    pointerId: pointerType === 'mouse' ? 1 : ++fingers,
     pointerType,
+    button,
+    pressure: 0.5,
     clientX: 50,
     clientY: 50,
     detail: 1,
@@ -137,12 +140,49 @@ it.each([
   expect(pressed).toEqual(expected);
 });
 
-it('leaves the right button of a mouse alone', () => {
-  render(<button {...presses('Next')} />);
-  const mouse = putAFinger(screen.getByRole('button'), 'mouse');
+it.each([
+  ['touch', 'SOS', 'goes', 9, ['SOS']],
+  ['mouse', 'SOS', 'goes', 9, ['SOS']],
+  ['mouse', 'SOS', 'moves', 9, ['SOS']],
+  ['touch', 'SOS', 'moves', 500, ['SOS']],
+  ['touch', 'SOS', 'goes', 70, []],
+  ['mouse', 'SOS', 'goes', 70, []],
+  // Another chat's.
+  ['touch', 'Ask for help', 'goes', 0, []],
+  ['mouse', 'Ask for help', 'goes', 0, []],
+])(
+  'by a %s on “%s”, which %s to another place, and a slide by %d pixels, presses %j',
+  (by, name, how, slide, expected) => {
+    const draw = (key: string, at: number) => (
+      <>
+        <button key={key} {...presses(name)} data-sure-press={name === 'SOS' ? 'sos' : true} data-left={at}>
+          {name}
+        </button>
+        <button {...presses('Cancel')}>Cancel</button>
+      </>
+    );
+    const { rerender } = render(draw('first', 0));
+    const finger = putAFinger(button(name), by);
+    finger.slidesBy(slide);
+    rerender(draw(how === 'goes' ? 'second' : 'first', 500));
+    Object.assign(document, { elementFromPoint: () => button('Cancel') });
+    finger.slidesBy(1);
+    finger.lift();
+    finger.clicks(document.body);
+    putAFinger(button('Cancel'), by).clicks();
+    expect(pressed).toEqual([...expected, 'Cancel']);
+  },
+);
+
+it('leaves the right button of a mouse alone, and the one that is played for a screen reader', () => {
+  const press = ({ buttons }: React.MouseEvent) => pressed.push(`with ${buttons} down`);
+  render(<button type="button" data-sure-press="sos" onClick={press} />);
+  const mouse = putAFinger(screen.getByRole('button'), 'mouse', 2);
   mouse.rests();
   mouse.lift();
   expect(pressed).toEqual([]);
+  pressByEar(screen.getByRole('button'));
+  expect(pressed).toEqual(['with 1 down']);
 });
 
 function Message({ name, hold }: { name: string; hold?: () => void }) {

@@ -1,6 +1,10 @@
+import { isAPlayedMouse } from './isAPlayedMouse.ts';
+
 /** An article is a message, which a tap picks while one chooses. */
 const controls =
   'a, button, label, summary, article, [role="button"], [role="switch"], [role^="menuitem"], [role="option"]';
+const callsForHelp = '[data-sure-press]';
+const sos = '[data-sure-press="sos"]';
 /** In pixels. A finger that goes further drags something, and the control moves along. */
 const slack = 20;
 /** A click comes a little after its finger has gone up, and nobody has more of them. */
@@ -10,10 +14,13 @@ interface Finger {
   /** What it came down on, and the control around that. */
   readonly target: Element;
   readonly control: Element | null;
+  /** Where that lay then. */
+  readonly place: DOMRect;
   readonly x: number;
   readonly y: number;
   /** The browser took it for a long press, and sends no click. */
   isSlow: boolean;
+  /** Always true of a mouse, which doesn't tremble. */
   hasDragged: boolean;
   hasPressed: boolean;
 }
@@ -21,17 +28,25 @@ interface Finger {
 /**
  * A finger presses the control on which it comes down and goes up, however long that takes, as a mouse does. What means
  * something else when held ignores the click that follows, as it does with a mouse. `data-sure-press` is for calls for
- * help: there a finger may tremble, or come beside another one.
+ * help: there a finger may tremble, or come beside another one, and what moves or is covered meanwhile is pressed by a
+ * mouse, too. Those with "sos" all do the same: if one goes, another is pressed in its place.
  */
 export function slowTaps(page: Window): void {
   const fingers = new Map<number, Finger>();
 
-  function comesDown({ pointerId, pointerType, target, clientX: x, clientY: y }: PointerEvent) {
-    if (pointerType !== 'touch' || !(target instanceof Element)) return;
+  function comesDown(event: PointerEvent) {
+    const { pointerId, target, clientX: x, clientY: y } = event;
+    // A mouse always has the same number.
+    fingers.delete(pointerId);
+    if (!(target instanceof Element)) return;
+    const control = target.closest(controls);
+    const isFinger = event.pointerType === 'touch';
+    if (!isFinger && (!control?.matches(callsForHelp) || event.button !== 0 || isAPlayedMouse(event))) return;
     // As anywhere, two at once press nothing: the ball of a thumb would open another tab, and end the talk.
     for (const other of fingers.values()) other.isSlow = false;
-    const control = target.closest(controls);
-    fingers.set(pointerId, { target, control, x, y, isSlow: false, hasDragged: false, hasPressed: false });
+    const place = placeOf(control);
+    const soFar = { isSlow: false, hasDragged: !isFinger, hasPressed: false };
+    fingers.set(pointerId, { target, control, place, x, y, ...soFar });
     const [first] = fingers.keys();
     if (first !== undefined && fingers.size > allFingers) fingers.delete(first);
   }
@@ -50,8 +65,10 @@ export function slowTaps(page: Window): void {
     const finger = fingers.get(pointerId);
     const control = finger && asItIsNow(finger);
     if (!control || control.matches('a, :disabled')) return;
-    const isSure = control.matches('[data-sure-press]');
-    const isStillOnIt = !finger.hasDragged || (isSure && isWithin(control, clientX, clientY));
+    const isSure = control.matches(callsForHelp);
+    const places = [finger.place, placeOf(finger.control)];
+    const isStillOnIt =
+      !finger.hasDragged || (isSure && places.some((place) => isWithin(place, clientX, clientY)));
     if (!isStillOnIt || !(isSure || finger.isSlow)) return;
     finger.hasPressed = true;
     press(finger.target.isConnected ? finger.target : control, finger);
@@ -76,6 +93,7 @@ export function slowTaps(page: Window): void {
 /** The control on which it came down, which may have been drawn anew since. */
 function asItIsNow({ control, x, y }: Finger): Element | null {
   if (!control || control.isConnected) return control;
+  if (control.matches(sos)) return document.querySelector(sos);
   const there = document.elementFromPoint(x, y)?.closest(controls);
   return there && nameOf(there) === nameOf(control) ? there : null;
 }
@@ -85,13 +103,15 @@ const nameOf = (control: Element) => control.getAttribute('aria-label') ?? contr
 /** Beside a small control, the browser takes the nearest: so only what lies where the finger came down can have come up. */
 function hasComeUp(clicked: EventTarget | null, finger: Finger): boolean {
   const control = clicked instanceof Element ? clicked.closest(controls) : null;
-  return control !== null && !control.contains(asItIsNow(finger)) && isWithin(control, finger.x, finger.y);
+  return (
+    control !== null && !control.contains(asItIsNow(finger)) && isWithin(placeOf(control), finger.x, finger.y)
+  );
 }
 
-function isWithin(control: Element, x: number, y: number): boolean {
-  const { left, right, top, bottom } = control.getBoundingClientRect();
-  return x >= left && x <= right && y >= top && y <= bottom;
-}
+const placeOf = (control: Element | null) => control?.getBoundingClientRect() ?? new DOMRect();
+
+const isWithin = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+  x >= left && x <= right && y >= top && y <= bottom;
 
 /** Menus open by the first of the three. Any other `detail` or `buttons` would be a screen reader's. */
 function press(target: Element, { x: clientX, y: clientY }: Finger): void {

@@ -19,7 +19,7 @@ export function SosButton({ isByItself = false }: { isByItself?: boolean }) {
       label={t('ptt.sos')}
       icon={<SosIcon />}
       {...(isByItself ? byItself : amongOthers)}
-      data-sure-press
+      data-sure-press="sos"
       onTap={press}
     />
   );

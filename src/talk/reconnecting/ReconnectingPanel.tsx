@@ -21,7 +21,7 @@ export function ReconnectingPanel({ reason, onSos, onDisconnect }: ReconnectingP
       <p className={styles.reason} data-first-focus>
         {reason}
       </p>
-      <Button kind="danger" wide data-sure-press onClick={onSos}>
+      <Button kind="danger" wide data-sure-press="sos" onClick={onSos}>
         {t('ptt.sos')}
       </Button>
       <Button kind="outlined" wide data-testid="ptt-reconnecting-disconnect" onClick={onDisconnect}>
