@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nobodyHere, ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import { WhisperModel } from '../channel/records/WhisperModel.ts';
@@ -118,4 +119,11 @@ it('speaks of a lost channel only to somebody who was on it', async () => {
   ada.service.networkChanges({ to: 'none' });
   await pass(1);
   expect([ada.where, isSaid()]).toEqual(['reconnecting', true]);
+
+  // Only the words change under a finger that rests on "SOS".
+  const sos = screen.getByRole('button', { name: 'SOS' });
+  screen.getByText('Reconnecting to your channel…');
+  await act(async () => getIt.get(SocketBloc).voiceWay.next('blocked'));
+  screen.getByText('This network lets no voice through yet.');
+  expect(screen.getByRole('button', { name: 'SOS' })).toBe(sos);
 });

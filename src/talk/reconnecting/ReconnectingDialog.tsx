@@ -21,12 +21,11 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'st
   const isLookedFor = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
   // Whoever only tries to join has lost none.
   const isLost = useValue(tuning.state).link === 'reconnecting' && isLookedFor;
-  const isVoiceBlocked = useValue(getIt.get(SocketBloc).voiceWay) === 'blocked';
-  const isInFront = useIsInFront();
+  const reason = useReason();
+  const inPassing = useIsInFront() ? null : reason;
   useEffect(() => {
     if (!isLost || !prefs().getBoolValue('connection_warnings', true)) return;
-    const reason = isVoiceBlocked ? t('ptt.noWay') : NoticeWords.text('notice.onChannel.reconnecting');
-    if (!isInFront) return tellInPassing(reason);
+    if (inPassing !== null) return tellInPassing(inPassing);
     let hide: (() => void) | undefined;
     void showDialog(
       (close) => {
@@ -35,14 +34,22 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'st
           close();
           tuning.disconnect();
         };
-        return <ReconnectingPanel reason={reason} onSos={openSOS} onDisconnect={disconnect} />;
+        return <ReconnectingPanel reason={<Reason />} onSos={openSOS} onDisconnect={disconnect} />;
       },
       { maxWidth: 340, barrierColor: 'rgb(0 0 0 / 35%)', barrierDismissible: false },
     );
     return () => hide?.();
-  }, [isLost, isVoiceBlocked, isInFront, tuning]);
+  }, [isLost, inPassing, tuning]);
   return null;
 }
+
+function useReason(): string {
+  const isVoiceBlocked = useValue(getIt.get(SocketBloc).voiceWay) === 'blocked';
+  return isVoiceBlocked ? t('ptt.noWay') : NoticeWords.text('notice.onChannel.reconnecting');
+}
+
+/** Changes by itself, so that the dialog stays as it is under a finger. */
+const Reason = () => useReason();
 
 /** Gives what takes the words back. The pages of an SOS are left free. */
 function tellInPassing(words: string): (() => void) | undefined {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
@@ -6,7 +7,7 @@ import { useFewToasts } from '../../ui/toasts/useFewToasts.ts';
 import styles from './ReconnectingPanel.module.css';
 
 interface ReconnectingPanelProps {
-  reason: string;
+  reason: ReactNode;
   onSos: () => void;
   onDisconnect: () => void;
 }
@@ -18,7 +19,7 @@ export function ReconnectingPanel({ reason, onSos, onDisconnect }: ReconnectingP
       <Spinner size={32} />
       <ModalTitle className={styles.title}>{t('ptt.reconnecting')}</ModalTitle>
       {/* The button is not focused: the space bar, with which people talk, would press it. */}
-      <p className={styles.reason} data-first-focus>
+      <p className={styles.reason} role="status" data-first-focus>
         {reason}
       </p>
       <Button kind="danger" wide data-sure-press="sos" onClick={onSos}>
