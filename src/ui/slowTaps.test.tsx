@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Button } from './controls/Button.tsx';
 import { OutsideLink } from './elements/OutsideLink.tsx';
 import { useRowPresses } from './elements/useRowPresses.ts';
 import { pressByEar } from './pressByEar.fixture.ts';
@@ -171,6 +172,24 @@ it.each([
     finger.clicks(document.body);
     putAFinger(button('Cancel'), by).clicks();
     expect(pressed).toEqual([...expected, 'Cancel']);
+  },
+);
+
+it.each([
+  ['busy', 'rests', []],
+  ['disabled', 'rests', []],
+  ['busy', 'is quick', ['Disconnect']],
+])(
+  'after a finger came down on a %s button and %s, presses of what that has become %j',
+  (was, how, expected) => {
+    const { rerender } = render(<Button {...{ [was]: true }}>Connect</Button>);
+    const finger = putAFinger(button('Connect'));
+    rerender(<Button {...presses('Disconnect')}>Disconnect</Button>);
+    if (how === 'rests') finger.rests();
+    finger.lift();
+    // After a long press the browser sends none.
+    if (how === 'is quick') finger.clicks();
+    expect(pressed).toEqual(expected);
   },
 );
 

@@ -10,6 +10,7 @@ const slack = 20;
 /** A click comes a little after its finger has gone up, and nobody has more of them. */
 const allFingers = 10;
 
+/** Or a mouse on a call for help. */
 interface Finger {
   /** What it came down on, and the control around that. */
   readonly target: Element;
@@ -18,6 +19,8 @@ interface Finger {
   readonly place: DOMRect;
   readonly x: number;
   readonly y: number;
+  /** It took no press then. Once it does, it may do something else. */
+  readonly wasBusy: boolean;
   /** The browser took it for a long press, and sends no click. */
   isSlow: boolean;
   /** Always true of a mouse, which doesn't tremble. */
@@ -45,8 +48,9 @@ export function slowTaps(page: Window): void {
     // As anywhere, two at once press nothing: the ball of a thumb would open another tab, and end the talk.
     for (const other of fingers.values()) other.isSlow = false;
     const place = placeOf(control);
+    const wasBusy = control?.matches(':disabled, [data-disabled]') ?? false;
     const soFar = { isSlow: false, hasDragged: !isFinger, hasPressed: false };
-    fingers.set(pointerId, { target, control, place, x, y, ...soFar });
+    fingers.set(pointerId, { target, control, place, x, y, wasBusy, ...soFar });
     const [first] = fingers.keys();
     if (first !== undefined && fingers.size > allFingers) fingers.delete(first);
   }
@@ -58,7 +62,7 @@ export function slowTaps(page: Window): void {
 
   function staysLong({ pointerId }: PointerEvent) {
     const finger = fingers.get(pointerId);
-    if (finger) finger.isSlow = true;
+    if (finger) finger.isSlow = !finger.wasBusy;
   }
 
   function goesUp({ pointerId, clientX, clientY }: PointerEvent) {
@@ -66,6 +70,7 @@ export function slowTaps(page: Window): void {
     const control = finger && asItIsNow(finger);
     if (!control || control.matches('a, :disabled')) return;
     const isSure = control.matches(callsForHelp);
+    // Where it stood, and where it has moved since.
     const places = [finger.place, placeOf(finger.control)];
     const isStillOnIt =
       !finger.hasDragged || (isSure && places.some((place) => isWithin(place, clientX, clientY)));
