@@ -122,8 +122,9 @@ it('speaks of a lost channel only to somebody who was on it', async () => {
 
   // Only the words change under a finger that rests on "SOS".
   const sos = screen.getByRole('button', { name: 'SOS' });
-  screen.getByText('Reconnecting to your channel…');
+  const reason = () => screen.getByRole('status').textContent;
+  expect(reason()).toBe('Reconnecting to your channel…');
   await act(async () => getIt.get(SocketBloc).voiceWay.next('blocked'));
-  screen.getByText('This network lets no voice through yet.');
+  expect(reason()).toBe('This network lets no voice through yet.');
   expect(screen.getByRole('button', { name: 'SOS' })).toBe(sos);
 });

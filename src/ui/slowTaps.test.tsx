@@ -176,19 +176,19 @@ it.each([
 );
 
 it.each([
-  ['busy', 'rests', []],
-  ['disabled', 'rests', []],
-  ['busy', 'is quick', ['Disconnect']],
+  ['busy', 'rested', []],
+  ['disabled', 'rested', []],
+  ['busy', 'was quick', ['Disconnect']],
 ])(
   'after a finger came down on a %s button and %s, presses of what that has become %j',
   (was, how, expected) => {
     const { rerender } = render(<Button {...{ [was]: true }}>Connect</Button>);
     const finger = putAFinger(button('Connect'));
     rerender(<Button {...presses('Disconnect')}>Disconnect</Button>);
-    if (how === 'rests') finger.rests();
+    if (how === 'rested') finger.rests();
     finger.lift();
     // After a long press the browser sends none.
-    if (how === 'is quick') finger.clicks();
+    if (how === 'was quick') finger.clicks();
     expect(pressed).toEqual(expected);
   },
 );
