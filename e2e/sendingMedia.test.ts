@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { type SampleName, sample, samples } from '../server/chat/media/samples.ts';
 import { uploadOf } from '../server/chat/media/uploadsKept.ts';
-import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
+import { emptyAllConversations, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { type FileOnDisk, openAttachSheet, pickFromTheGallery, sendFile, sendPictures } from './attaching.ts';
 import { noteWhatIsShown, shownInTheBrowser } from './browserNotifications.ts';
@@ -203,4 +203,38 @@ it('the notice of a file that was on its way is gone after a reload', async () =
   await eventually(() => shown).toContain('Sending report.pdf');
   await page.reload();
   await eventually(() => shownInTheBrowser(page)).toEqual([]);
+});
+
+it('photos behind which the phone ends the page arrive where they were taken for', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  writes(server, 'mei', { to: 'amara' }, 'Show me');
+  const widthsIn = (where: typeof training | { to: string }) =>
+    messagesOf(server, 'amara', where).flatMap((one) => uploadOf(one)?.width ?? []);
+  const { page, host } = await here.newPhone();
+  const calls = (method: string) => host.told('corvane/camera', method).length;
+
+  /** The phone ends the page behind the camera, and the next one asks for the photo before it is taken. */
+  async function take(photo: SampleName, chat: string): Promise<void> {
+    let leaveTheCamera = () => {};
+    const cameraCloses = new Promise<void>((resolve) => (leaveTheCamera = resolve));
+    Object.assign(host.photoLibrary, { cameraSees: photo, cameraCloses });
+    const [taken, asked] = [calls('takePhoto'), calls('takeKept')];
+    await openConversation(page, chat);
+    await openAttachSheet(page, 'gallery');
+    await page.getByTestId('gallery-camera').click();
+    await eventually(() => calls('takePhoto')).toBeGreaterThan(taken);
+    await page.goto(server.origin);
+    await eventually(() => calls('takeKept')).toBeGreaterThan(asked);
+    leaveTheCamera();
+  }
+
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  // The phone is late with the first, and they take the next.
+  const inTime = host.change('corvane/camera', 'takeKept', () => new Promise(() => {}));
+  await take('hut.jpg', 'Winter training');
+  inTime();
+  await take('ford.jpg', 'Mei Chen');
+  await eventually(() => [widthsIn(training), widthsIn({ to: 'mei' })]).toEqual([[600], [960]]);
 });

@@ -13,17 +13,17 @@ export function photoLibrary(wire: HostWire, files: ReturnType<typeof phoneFiles
     choosesMore: [] as SampleName[],
     /** Null: the person leaves the camera without a photo. */
     cameraSees: 'hut.jpg' as SampleName | null,
-    /** Taken while the page was gone. */
-    kept: null as SampleName | null,
+    /** When the person leaves the camera. The phone may have ended the page by then. */
+    cameraCloses: Promise.resolve() as Promise<unknown>,
   };
   const itemsOf = (kinds: unknown) =>
     library.items
       .map((name, place) => ({ id: String(place), durationMs: 0, ...samples[name] }))
       .filter(({ kind }) => readList(kinds).includes(kind));
 
-  async function serve(folder: string, name: SampleName | null | undefined): Promise<string | null> {
+  async function serve(folder: string, name: SampleName | null | undefined, as: unknown = name) {
     if (!name) return null;
-    const path = `${folder}/${name}`;
+    const path = `${folder}/${as}`;
     await files.put(path, { bytes: sample(name), type: samples[name].mime });
     return path;
   }
@@ -43,11 +43,14 @@ export function photoLibrary(wire: HostWire, files: ReturnType<typeof phoneFiles
     file: ({ id }) => serve(`/photos/${id}`, library.items[Number(id)]),
   });
   wire.answer('corvane/camera', {
-    takePhoto: () => serve('/cache/camera', library.cameraSees),
-    takeKept() {
-      const { kept } = library;
-      library.kept = null;
-      return serve('/cache/camera', kept);
+    async takePhoto({ id }) {
+      await library.cameraCloses;
+      return serve('/cache/camera', library.cameraSees, `${id}.jpg`);
+    },
+    async takeKept({ id }) {
+      await library.cameraCloses;
+      const path = `/cache/camera/${id}.jpg`;
+      return files.byPath.has(path) ? path : null;
     },
   });
   return library;

@@ -59,3 +59,18 @@ it('asks the phone for none where the page has got it', async () => {
   await account.killThePage();
   expect([takeKept.mock.calls, said]).toEqual([[], []]);
 });
+
+it('tells of each that the phone has not kept, until that was read', async () => {
+  const cards = AppNotifications.instance;
+  vi.mocked(cards.show).mockRestore();
+  onTestFinished(cards.hostIsPresent());
+  vi.spyOn(cameraChannel, 'takePhoto').mockReturnValue(new Promise(() => {}));
+  const takeKept = vi.spyOn(cameraChannel, 'takeKept').mockResolvedValue(null);
+  void take();
+  void take();
+  await account.killThePage();
+  await vi.waitFor(() => expect(cards.showing.value).toHaveLength(2));
+  for (const { id } of cards.showing.value) cards.remove(id);
+  await account.killThePage();
+  expect(takeKept).toHaveBeenCalledTimes(2);
+});

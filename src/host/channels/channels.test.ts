@@ -13,6 +13,7 @@ async function load(userAgent: string, host?: CorvaneHost) {
     ...(await import('../HostLink.ts')),
     ...(await import('./audioModeChannel.ts')),
     ...(await import('./backgroundServiceChannel.ts')),
+    ...(await import('./cameraChannel.ts')),
     ...(await import('./deviceProxyChannel.ts')),
     ...(await import('./pttSessionServiceChannel.ts')),
     ...(await import('./CorvaneRinger.ts')),
@@ -122,6 +123,14 @@ describe('in the Android host', () => {
     call.mockResolvedValueOnce({ kind: 'noAnswerYet' }).mockResolvedValueOnce({ kind: 'notAvailable' });
     await configure();
     await expect(configure()).rejects.toThrow();
+  });
+
+  it('takes a photo under any name from the camera, but none that the phone has kept as another', async () => {
+    vi.stubGlobal('fetch', async () => new Response('photo'));
+    answers = { takePhoto: '/cache/7.jpg', takeKept: '/cache/7.jpg' };
+    const { cameraChannel: camera } = app;
+    const photos = [await camera.takePhoto('8'), await camera.takeKept('8'), await camera.takeKept('7')];
+    expect(photos.map((photo) => photo?.name)).toEqual(['7.jpg', undefined, '7.jpg']);
   });
 
   it("hears the phone's keys, but none of which it can't tell whether it is down", async () => {
