@@ -176,6 +176,19 @@ it('hears the headset again after the phone has ended the service, once one conn
   await eventually(() => talkService.isRunning).toBe(true);
 });
 
+it('hears the headset again after one of its releases got lost', async () => {
+  const { page, host } = await here.newPhone();
+  const { headset, talkService } = host;
+  await comeOnTheChannel(page, here.server, 'amara');
+  await eventually(() => talkService.isRunning).toBe(true);
+  await talkService.hear({ edge: 'DOWN', downTime: 0, t: Date.now() - 2_000 });
+  await eventually(speaker).toBe('Amara Okafor');
+  await headset.tap();
+  await eventually(speaker).toBe(null);
+  await headset.tapTwice();
+  await page.getByRole('timer').waitFor();
+});
+
 it('warns on a channel that notifications are off, leads to the settings, and starts the service once they are on', async () => {
   const { page, host } = await here.newPhone();
   const { permissions, talkService } = host;

@@ -75,6 +75,7 @@ export function audio(wire: HostWire) {
 
   wire.whenThePageGoes(() => {
     phone.otherAppsAreQuiet = false;
+    check = null;
   });
   wire.answer('corvane/audio_mode', {
     reset: () => enter('normal'),

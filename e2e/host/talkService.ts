@@ -6,6 +6,8 @@ import type { liveDebug } from './liveDebug.ts';
 const channel = 'corvane/ptt_session_service';
 /** A second tap within this time makes an SOS of both. */
 const secondTapWithin = 400;
+/** A headset that sends an edge twice does so within this time. */
+const copiedWithin = 1_000;
 
 export interface ButtonEdge {
   readonly edge: 'DOWN' | 'UP';
@@ -19,7 +21,8 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>,
   let isLeaveRequested = false;
   let presses = 0;
   /** The headset's presses that have not been let go yet. */
-  const heldDown: string[] = [];
+  let heldDown: string[] = [];
+  let lastDownAt = 0;
   let tapHeldBack: string | null = null;
 
   const nextPress = () => `press-${++presses}`;
@@ -84,6 +87,11 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>,
     /** What the headset sends, from which the service has yet to tell one tap from two. */
     async hear(edge: ButtonEdge): Promise<void> {
       const isRelease = edge.edge === 'UP';
+      if (!isRelease) {
+        // The release of the press before got lost.
+        if (edge.t - lastDownAt > copiedWithin) heldDown = [];
+        lastDownAt = edge.t;
+      }
       const released = isRelease ? heldDown.shift() : undefined;
       const corr = released ?? nextPress();
       noteEdge(corr, edge);

@@ -12,6 +12,7 @@ export function videoEncoder(wire: HostWire, files: ReturnType<typeof phoneFiles
   };
   let cancel = () => {};
 
+  wire.whenThePageGoes(() => cancel());
   wire.answer('com.quenlo.corvane/video', {
     async facts({ path }) {
       const bytes = files.byPath.get(String(path))?.bytes;

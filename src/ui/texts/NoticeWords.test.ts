@@ -29,6 +29,6 @@ it('hands the host its words in English, whatever the app speaks', async () => {
   appLanguageController.next('en');
 
   const words = readObject(readObject(call.mock.lastCall?.[2])?.words) ?? {};
-  expect(Object.keys(words)).toHaveLength(17);
+  expect(Object.keys(words)).toHaveLength(19);
   expect(words).toMatchObject({ 'notice.app': 'Corvane', 'notice.action.mute': 'Mute' });
 });

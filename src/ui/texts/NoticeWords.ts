@@ -7,7 +7,9 @@ const english = new PttLocalizations('en');
 /** What the host shows by itself, while no page of the app runs. */
 const keysForAndroid: readonly AnyTextKey[] = [
   'notice.app',
+  'notice.ownSos',
   'notice.onChannel.ready',
+  'notice.onChannel.lost',
   'notice.channel.onChannel.name',
   'notice.channel.onChannel.about',
   'notice.call.title',

@@ -52,6 +52,7 @@ export const notice = {
   'onChannel.youWhisper': 'با {name} نجوا می‌کنید. فقط او صدای شما را می‌شنود.',
   'onChannel.asking': 'در حال درخواست نوبت صحبت…',
   'onChannel.reconnecting': 'در حال اتصال دوباره به کانال شما…',
+  'onChannel.lost': 'گوشی شما کانالتان را بست. برای بازگشت به آن ضربه بزنید.',
 
   'call.title': 'در تماس',
   'call.muted': '{clock} · میکروفون شما خاموش است',
@@ -68,6 +69,7 @@ export const notice = {
   'invite.title': 'به {channel} می‌پیوندید؟',
   'invite.text': '{name} از شما دعوت کرده است بپیوندید.',
 
+  ownSos: 'SOS را فشار داده‌اید. برای دیدن یا لغو آن ضربه بزنید.',
   'sos.title': '{name} کمک لازم دارد',
   'sos.titleNoName': 'یک نفر کمک لازم دارد',
   'sos.onChannel': 'وضعیت اضطراری در کانال شما. لطفاً پاسخ دهید.',
