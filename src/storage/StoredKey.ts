@@ -78,6 +78,7 @@ type PlainName =
   | `my_${'bio' | 'handle' | 'rank' | 'role' | 'team' | 'team_rank' | 'user_id'}`
   | 'new_password_sent'
   | 'newest_seen_decision'
+  | 'notices_silenced'
   | 'on_a_team'
   | 'own_sos_is_on'
   | 'own_sos_raised_at'
@@ -121,6 +122,7 @@ type PlainName =
   | 'sound_to_connected_device'
   | 'sound_whisper'
   | 'sounds'
+  | 'speaker_cut'
   | `speech_q_${string}`
   | 'speech_visitor_lease'
   | 'support_sessions_ended'

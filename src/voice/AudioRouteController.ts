@@ -19,6 +19,7 @@ import type { HeadsetMicCheckResult } from './HeadsetMicCheckResult.ts';
 import { HeadsetMicSettings } from './HeadsetMicSettings.ts';
 import type { Headsets } from './Headsets.ts';
 import { MediaLinkDecision } from './MediaLinkDecision.ts';
+import { OffForNow } from './OffForNow.ts';
 import { PhoneRouting } from './PhoneRouting.ts';
 import { TheSoundComesFirst } from './TheSoundComesFirst.ts';
 
@@ -169,7 +170,14 @@ export class AudioRouteController {
     await (this.phone?.choose(option) ?? this.browser.use(option));
   }
 
+  /** As the account has it. The phone hears of it from the next channel. */
+  takeUpWhatIsOff(store: SharedPrefsStorageService): void {
+    this.speakerOutputMuted = OffForNow.holds(store, 'speaker_cut');
+    this.silenceNotifications(OffForNow.holds(store, 'notices_silenced'));
+  }
+
   async setSpeakerOutputMuted(muted: boolean): Promise<void> {
+    if (this.store) void OffForNow.turn(this.store, 'speaker_cut', muted);
     this.speakerOutputMuted = muted;
     this.changes.next();
     await this.channel.setVoiceOutputMuted(muted);
@@ -177,6 +185,11 @@ export class AudioRouteController {
   }
 
   setNotificationsSilenced(areSilenced: boolean): void {
+    if (this.store) void OffForNow.turn(this.store, 'notices_silenced', areSilenced);
+    this.silenceNotifications(areSilenced);
+  }
+
+  private silenceNotifications(areSilenced: boolean): void {
     this.notificationsSilenced = areSilenced;
     AudioPlayerHelper.setNotificationsSilenced(areSilenced);
     this.changes.next();

@@ -8,6 +8,8 @@ export const voice: SubjectStart = {
     audioRoute: ({ store }) => AudioRouteController.instance.start(store, audioRouteHooks.all),
   },
 
+  accountCame: { whatIsOff: (_visit, { store }) => AudioRouteController.instance.takeUpWhatIsOff(store) },
+
   // Ready before the first one, so that it is not late.
   accountSettled: {
     sounds: (_visit, { attempt }) => attempt('audio_warmup', 'sounds', () => AudioPlayerHelper.warmUp()),

@@ -72,8 +72,8 @@ const page = () => router.state.location.pathname;
 /** How often the server was asked for the rights and the channels. */
 const asked = () => vi.mocked(device.remote.listChannels).mock.calls.length;
 
-async function signIn(): Promise<void> {
-  const who = { loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' };
+async function signIn(loginIdentifier = 'ada'): Promise<void> {
+  const who = { loginIdentifier, password: 'right', panelCode: '', connectionCode: '' };
   await device.repository.login(who);
   await device.store.setBoolValue('is_user_login', true);
   await device.store.setStringValue('auth_mode', 'logged_in');
@@ -175,6 +175,40 @@ it('leaves a countdown to the one who began it before the app was closed', async
   await start();
   await vi.advanceTimersByTimeAsync(11_000);
   expect([page(), send.mock.calls, countdownOf('ben') !== null]).toEqual(['/ptt', [], true]);
+});
+
+it('keeps the sound cut for whoever cut it, in the next page too, but for no other account and not into the next shift', async () => {
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  const sound = AudioRouteController.instance;
+  const isOff = () => [sound.speakerOutputMuted, sound.notificationsSilenced];
+  const turnOff = async () => {
+    await sound.setSpeakerOutputMuted(true);
+    sound.setNotificationsSilenced(true);
+  };
+  const inANewPage = async (hoursLater: number) => {
+    stop();
+    Object.assign(sound, { speakerOutputMuted: false, notificationsSilenced: false });
+    vi.setSystemTime(Date.now() + hoursLater * 3_600_000);
+    await start();
+    return isOff();
+  };
+  await start();
+  await turnOff();
+  expect([await inANewPage(7), await inANewPage(2)]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+
+  await turnOff();
+  await signIn('ben');
+  expect(isOff()).toEqual([false, false]);
+  await device.repository.switchAccount('harbour:ada');
+  await beginVisit(device.store);
+  expect(isOff()).toEqual([true, true]);
+  await device.repository.logoutAccount('harbour:ada');
+  await signIn();
+  expect(isOff()).toEqual([false, false]);
 });
 
 it("sends no call for help in the next account's name", async () => {
