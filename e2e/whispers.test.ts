@@ -142,6 +142,11 @@ it('plays nothing to whoever has cut the sound, also where they come back', asyn
   await press(mei, 'Join a channel to start talking');
   await talkButton(mei).waitFor();
   await wait(2_000);
+  await (await isSilent())();
+  // A phone may end the page at any time.
+  await mei.reload();
+  await sees(mei, 'You hear nobody: your phone speaker is cut.');
+  await wait(2_000);
   const letGo = await isSilent();
   await setTheSound(mei, false);
   await hearsMore(mei);

@@ -80,10 +80,13 @@ export const PttFloorStatusViewModel = {
       };
     }
     const words = wordsFor(now);
-    if (words[1] !== 'ptt.nobodySpeaking' || !now.callForHelp) return written(words);
+    if (words[1] !== 'ptt.nobodySpeaking') return written(words);
+    const card = written(words);
+    const hearNobody = now.isCut && t('ptt.youHearNobody');
+    if (!now.callForHelp) return { ...card, line: hearNobody || card.line };
     if (now.callersCutOff.length > 0) return cutOff(now.callersCutOff);
     // Some services let others speak meanwhile, and whoever calls for help is heard all the same.
-    return { ...written(words), line: now.callForHelp };
+    return { ...card, line: now.callForHelp, hint: hearNobody || card.hint };
   },
 };
 

@@ -251,6 +251,20 @@ it.each<[string, () => void, string]>([
   expect(hints).toEqual([usually, 'You cannot hear this: your phone speaker is cut.', usually]);
 });
 
+it('says that they hear nobody while the sound is cut, also to whoever reads that somebody needs help', async () => {
+  const controller = AudioRouteController.instance;
+  onTestFinished(() => controller.setSpeakerOutputMuted(false));
+  await controller.setSpeakerOutputMuted(true);
+  const hearNobody = 'You hear nobody: your phone speaker is cut.';
+  expect(model.floor.value).toMatchObject({
+    line: hearNobody,
+    hint: 'Hold PTT to request the talk floor.',
+  });
+  session.sosCalls.next([callOf('Ada')]);
+  onTestFinished(() => session.sosCalls.next([]));
+  expect(model.floor.value).toMatchObject({ line: 'Ada needs help', hint: hearNobody });
+});
+
 it('ends every talk that it began, whatever has changed meanwhile', async () => {
   model.start();
   await store.removeKey('room_name');

@@ -11,6 +11,7 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { whoNeedsHelp } from '../messages/whoNeedsHelp.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { aKeyIsRefused } from './aKeyIsRefused.ts';
@@ -156,6 +157,7 @@ export class TalkButtonModel {
       voiceWay: session.voiceWay.value,
       isAlone: session.isAlone.value,
       isSilent: voicesWaitForATouch.value,
+      isCut: AudioRouteController.instance.speakerOutputMuted,
     };
   }
 }

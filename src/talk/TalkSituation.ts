@@ -43,6 +43,8 @@ export interface TalkSituation {
   readonly isHeldInVain: boolean;
   /** The browser plays no voice until the person has touched the page. */
   readonly isSilent: boolean;
+  /** The person has cut the sound off. */
+  readonly isCut: boolean;
 }
 
 export type TalkButtonState = Omit<

@@ -58,6 +58,8 @@ it('announces how the channel stands, but neither a voice over itself nor its en
     [free],
     ['The floor is taken.'],
     [free],
+    ['Mei is speaking...', true],
+    [t('ptt.youHearNobody')],
   ] as const) {
     rerender(floor(line, isAVoice));
     const said = screen.getByRole('status');

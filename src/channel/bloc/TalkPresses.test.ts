@@ -578,6 +578,11 @@ it('tells on the phone’s notice who is talking', async () => {
   expect(floorNotificationLine(floor({}), whisperedTo, store)).toBe(
     'Ada Lovelace is whispering to you. You cannot hear it: your phone speaker is cut.',
   );
+  const hearNobody = 'You hear nobody: your phone speaker is cut.';
+  expect(floorNotificationLine(floor({}), isHeard, store)).toBe(hearNobody);
+  // They may only listen.
+  await store.setStringValue('customer_channel_cache', '{"policy_revision":2,"channels":[]}');
+  expect(floorNotificationLine(floor({}), isHeard, store)).toBe(hearNobody);
 });
 
 const ready = "You're on the channel. Ready when you are.";

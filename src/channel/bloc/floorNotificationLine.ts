@@ -1,5 +1,6 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { mayTalkHere } from '../list/mayTalkHere.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
@@ -28,6 +29,7 @@ export function floorNotificationLine(
     const name = sessionHooks.all.nameOver(caller.socketId, caller.name);
     return NoticeWords.format('notice.sos.title', { name: name || NoticeWords.text('notice.someone') });
   }
+  if (AudioRouteController.instance.speakerOutputMuted) return NoticeWords.text('ptt.youHearNobody');
   if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
   return NoticeWords.text(unheard ?? 'notice.onChannel.ready');

@@ -63,7 +63,8 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
 function useIsQuiet({ line, isAVoice = false }: PttFloorStatusViewModel): boolean {
   const [shown, setShown] = useState({ line, isAVoice, isQuiet: isAVoice });
   if (shown.line === line && shown.isAVoice === isAVoice) return shown.isQuiet;
-  const isQuiet = isAVoice || (shown.isQuiet && line === t('ptt.nobodySpeaking'));
+  const isFree = line === t('ptt.nobodySpeaking') || line === t('ptt.youHearNobody');
+  const isQuiet = isAVoice || (shown.isQuiet && isFree);
   setShown({ line, isAVoice, isQuiet });
   return isQuiet;
 }

@@ -42,6 +42,7 @@ const quiet: TalkSituation = {
   isHeldInVain: false,
   isKeyRefused: false,
   isSilent: false,
+  isCut: false,
 };
 const now = (change: Partial<PttFloorControlState>, session: Partial<SocketRepository> = {}) => {
   const floor = { ...PttFloorControlState.idle, ...change };
@@ -62,6 +63,7 @@ const situations: Partial<TalkSituation>[] = [
   now({ status: 'reconnecting' }),
   { isMuted: true },
   { isSilent: true },
+  { isCut: true },
   { isJoined: false, isConnecting: true },
   { isJoined: false },
 ];

@@ -21,6 +21,7 @@ import { dismissPushedPages, openPages, setOpenPages } from '../../ui/pages/open
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { SosPage } from './SosPage.tsx';
 import { SosSpeakScreen } from './SosSpeakScreen.tsx';
@@ -62,6 +63,13 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   const whisper = { room: 'harbour', name: 'Ben', socketId: 's-ben', target: 's-ada', producerId: 'p' };
   await act(async () => people.state.next({ ...nobodyHere, whisper }));
   screen.getByText('Ben is whispering to you... Only you can hear this. The channel cannot.');
+
+  // They wait for an answer.
+  const controller = AudioRouteController.instance;
+  onTestFinished(() => controller.setSpeakerOutputMuted(false));
+  await act(async () => people.state.next(nobodyHere));
+  await act(() => controller.setSpeakerOutputMuted(true));
+  screen.getByText('You hear nobody: your phone speaker is cut.');
 
   // Two devices of the same person may call: that is nobody else.
   await act(async () => ownSos.next({ kind: 'notHeard' }));

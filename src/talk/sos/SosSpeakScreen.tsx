@@ -67,13 +67,14 @@ export function SosSpeakScreen() {
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
   const whoHearsIt = t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
-  const whoWhispers = whisper ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsIt}`] : [];
+  const unheard = isCut ? [t('ptt.youHearNobody')] : [];
+  const whatTheyHear = whisper ? [`${whisperer} ${t('ptt.isWhisperingToYou')} ${whoHearsIt}`] : unheard;
   const whyToStay = endsWithThePage ? 'sos.keepTheAppOpen' : lacksNotices && 'ptt.notificationsAreOff';
   const staysOpen = whyToStay ? [t(whyToStay)] : [];
   const notes =
     OwnSos.hasFailed(sos) && leavesItsAlert
       ? [t('sos.leavesItsAlert')]
-      : [...whoWhispers, ...whereTheyAre, ...staysOpen];
+      : [...whatTheyHear, ...whereTheyAre, ...staysOpen];
   const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   // While the connection stands, only the sound is lost, and it comes back by itself.
   const isOffTheChannel = link !== 'onTheChannel' && !getIt.get(SocketRepository).socketId;

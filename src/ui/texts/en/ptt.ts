@@ -104,6 +104,7 @@ export const ptt = {
   isWhisperingToYou: 'is whispering to you...',
   floorWhisperHint: 'Only you can hear this. The channel cannot.',
   whisperUnheard: 'You cannot hear this: your phone speaker is cut.',
+  youHearNobody: 'You hear nobody: your phone speaker is cut.',
   youAreWhispering: 'You are whispering to {name}...',
   onlyTheyHearYou: 'Only they can hear you. The channel cannot.',
   blockedBySpeaker: '{speaker} is speaking. You cannot talk right now.',

@@ -106,6 +106,7 @@ export const ptt = {
   isWhisperingToYou: 'با شما نجوا می‌کند...',
   floorWhisperHint: 'فقط شما این را می‌شنوید. کانال نمی‌شنود.',
   whisperUnheard: 'این را نمی‌شنوید: بلندگوی گوشی شما قطع است.',
+  youHearNobody: 'صدای هیچ‌کس را نمی‌شنوید: بلندگوی گوشی شما قطع است.',
   youAreWhispering: 'با {name} نجوا می‌کنید...',
   onlyTheyHearYou: 'فقط او صدای شما را می‌شنود. کانال نمی‌شنود.',
   blockedBySpeaker: '{speaker} در حال صحبت است. الان نمی‌توانید صحبت کنید.',
