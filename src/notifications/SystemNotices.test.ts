@@ -7,6 +7,8 @@ import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../messages/alerts/phrasings.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
+import { noAudioRouteHooks } from '../voice/noAudioRouteHooks.fixture.ts';
 import { SystemNotices } from './SystemNotices.ts';
 
 const shade = new ShadeOfAPhone();
@@ -99,6 +101,24 @@ it('vibrates for the SOS of a colleague where the person wants no sound for it',
     { channel: { sound: null, vibration: expect.any(Array), importance: 'max' }, fullScreen: true },
   ]);
   expect(shown()[0]?.silent).toBeUndefined();
+});
+
+it('makes no sound while somebody has silenced notifications, but for emergencies and invitations', async () => {
+  const sound = new AudioRouteController();
+  sound.start(store, noAudioRouteHooks);
+  sound.setNotificationsSilenced(true);
+  await notices.askForANewProof();
+  await show({ kind: 'update' });
+  await show({ kind: 'broadcast', noticeId: '7' });
+  await show({ messageId: 5 });
+  expect(shown().map(({ silent }) => silent)).toEqual([true, true, true, true]);
+  shade.clear();
+  await show({ kind: 'emergency' });
+  await show({ emergencyAlert: { id: 1, status: 'active', endsAt: null } });
+  await show({ kind: 'channel', isInvite: true });
+  sound.setNotificationsSilenced(false);
+  await show({ messageId: 5 });
+  expect(shown().map(({ silent = false }) => silent)).toEqual([false, false, false, false]);
 });
 
 it('has an emergency alone read on a phone whose owner hides what its lock screen says', async () => {

@@ -11,6 +11,7 @@ import type { ConversationId } from '../messages/ConversationId.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { inTurn } from '../storage/withLock.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { OffForNow } from '../voice/OffForNow.ts';
 import { alertNotification } from './alertNotification.ts';
 import { CallForHelp } from './CallForHelp.ts';
 import { NoticeRoute } from './NoticeRoute.ts';
@@ -190,6 +191,7 @@ export class SystemNotices {
       title: NoticeWords.text('notice.newProof.title'),
       body: NoticeWords.text('notice.newProof.text'),
       priority: 'high',
+      silent: this.areSilenced,
       isPublic: true,
     }));
   }
@@ -271,7 +273,15 @@ export class SystemNotices {
   private async notificationFor(alert: AppAlert, payload: string): Promise<LocalNotification> {
     const hasWorkAlerts = await this.hasWorkAlerts();
     const soundsForAnSos = this.store().getBoolValue('sound_sos_alert', true);
-    return alertNotification(alert, payload, { hasWorkAlerts, soundsForAnSos });
+    return alertNotification(alert, payload, {
+      hasWorkAlerts,
+      soundsForAnSos,
+      areSilenced: this.areSilenced,
+    });
+  }
+
+  private get areSilenced(): boolean {
+    return OffForNow.holds(this.store(), 'notices_silenced');
   }
 
   private withdraw(id: number): Promise<void> {

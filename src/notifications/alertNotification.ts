@@ -8,6 +8,8 @@ interface Setting {
   readonly hasWorkAlerts: boolean;
   /** Where the person wants no sound for one, it vibrates: nobody's call for help comes without a sign. */
   readonly soundsForAnSos: boolean;
+  /** The person has silenced notifications. Emergencies sound all the same, and invitations, as calls do. */
+  readonly areSilenced: boolean;
 }
 
 export function alertNotification(alert: AppAlert, payload: string, setting: Setting): LocalNotification {
@@ -19,6 +21,7 @@ export function alertNotification(alert: AppAlert, payload: string, setting: Set
     payload,
     // Of everything else, a locked phone shows what its owner has chosen.
     isPublic: AppAlert.isEmergency(alert),
+    ...(setting.areSilenced && !AppAlert.isEmergency(alert) && !alert.isInvite && { silent: true }),
     ...manner(alert, setting),
   };
 }
