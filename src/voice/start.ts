@@ -16,7 +16,10 @@ export const voice: SubjectStart = {
   },
 
   /** The phone's service outlasts a page. Where the next one lets nobody in, nothing else takes them off the channel. */
-  forget({ wasInForce }) {
-    if (wasInForce) void PttSessionServiceController.instance.stopSession();
+  forget({ wasInForce }, store) {
+    if (!wasInForce) return;
+    void PttSessionServiceController.instance.stopSession();
+    // Where they wanted the channel's sound: a page that the phone has ended leaves it behind, too.
+    return store.removeKey('audio_route_person_chose');
   },
 };

@@ -156,6 +156,15 @@ it('shows nobody the cards of somebody whose session the server has ended', asyn
   expect(AppNotifications.instance.showing.value).toEqual([]);
 });
 
+it('leads the sound of nobody else where somebody wanted it whose session ended while no page ran', async () => {
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  await device.store.setStringValue('audio_route_person_chose', 'earpiece|');
+  AccountVisit.current.next(null);
+  await BootstrapRouteGuard.clearStaleSignIn(device.store, 'leadsNowhere');
+  expect(device.store.hasKey('audio_route_person_chose')).toBe(false);
+});
+
 it('the phone no longer says that somebody is on a channel or in a call, and rings no more, who has to sign in first after their page was ended', async () => {
   tellOfLeavings(letTheSubjectsForget);
   onTestFinished(() => tellOfLeavings(async () => {}));
