@@ -1,6 +1,7 @@
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, type Mock, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { EmergenciesToSee } from '../alerts/centre/EmergenciesToSee.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
@@ -178,6 +179,79 @@ describe('an SOS on another channel', () => {
     const payload = CallForHelp.encode(calls.map((alert) => CallForHelp.of(alert, null)));
     NoticeRoute.pending.next(NoticeRoute.decode(payload));
     await vi.waitFor(() => expect([whatWasAsked(), cards()]).toEqual([[question], shown]));
+  });
+
+  describe('whose notification stands for others, too', () => {
+    const onHarbour = AppAlert.of({ ...amara, channelId: '12' });
+    const byPriya = { ...callForHelp('Priya Nair', ''), kind: 'emergency', actorUserId: 5 } as const;
+    const inPrivate = AppAlert.of({ ...byPriya, wakeId: '10', messageId: 7, scope: 'private' });
+    const inHarboursChat = AppAlert.of({ ...inPrivate, scope: 'channel', channelId: '12' });
+    const inTheTeamsChat = AppAlert.of({ ...amara, wakeId: '11', messageId: 8, scope: 'team' });
+    const over = 'Amara Okafor called for help. That SOS is over.';
+
+    const pressThatOf = async (calls: AppAlert[], held: readonly number[]) => {
+      account.answer = () => answerWith({ events: held.map((wake_id) => ({ wake_id, kind: 'sos' })) });
+      const payload = CallForHelp.encode(calls.map((alert) => CallForHelp.of(alert, null)));
+      NoticeRoute.pending.next(NoticeRoute.decode(payload));
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    };
+
+    it.each<[string, AppAlert[], held: number[], on: string, shown: string[], question: string[]]>([
+      ['the newest in a chat', [onHarbour, inPrivate], [9, 10], '', [theCard], []],
+      [
+        'another one in a chat',
+        [inPrivate, onHarbour],
+        [9, 10],
+        '',
+        [theCard, 'Priya Nair needs help'],
+        ['Harbour'],
+      ],
+      [
+        "one in their own channel's chat",
+        [inHarboursChat, onHarbour],
+        [9, 10],
+        '12',
+        ['Priya Nair needs help'],
+        [],
+      ],
+      ['one in a chat that was read', [inPrivate, onHarbour], [], '', [over], []],
+      ['an SOS that is over on their own channel', [onHarbour], [], '12', [over], []],
+      ['one who calls in a chat, too', [onHarbour, inTheTeamsChat], [11], '', [], []],
+    ])('tells of all who still call, with %s', async (_whom, calls, held, on, shown, question) => {
+      await account.store.setStringValue('room_name', on);
+      vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue(true);
+      await pressThatOf(calls, held);
+      expect([cards(), whatWasAsked()]).toEqual([shown, question]);
+    });
+
+    it('has a card that opens the chat in which somebody asked', async () => {
+      const opened = vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue(true);
+      await pressThatOf([inPrivate, onHarbour], [9, 10]);
+      AppNotifications.instance.showing.value
+        .find(({ message }) => message.startsWith('Priya'))
+        ?.action?.run();
+      await vi.waitFor(() =>
+        expect(opened).toHaveBeenCalledExactlyOnceWith(
+          expect.objectContaining({ peer: 5, name: 'Priya Nair', openAt: 7 }),
+        ),
+      );
+    });
+
+    it('tells of all to whoever has no talk screen, and asks them nothing', async () => {
+      await AppPermissions.store(account.store, { ptt_tab: false });
+      await pressThatOf([inPrivate, onHarbour], [9, 10]);
+      expect([cards(), whatWasAsked()]).toEqual([
+        expect.arrayContaining([theCard, 'Priya Nair needs help']),
+        [],
+      ]);
+    });
+
+    it('tells of whoever calls on their own channel while that is lost', async () => {
+      await account.store.setStringValue('room_name', '12');
+      channel.channelLink.next('reconnecting');
+      await pressThatOf([onHarbour], [9]);
+      expect([cards(), whatWasAsked()]).toEqual([['Amara Okafor needs help'], []]);
+    });
   });
 
   it('leads also to somebody of whom nobody knows who they are', async () => {

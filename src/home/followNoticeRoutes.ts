@@ -69,6 +69,7 @@ async function closeWhatIsOnTop(): Promise<void> {
 }
 
 function open(visit: AccountVisit, route: NoticeRoute, tabs: HomeTabs): void {
+  void goToWhoeverCalls(visit, route);
   const rights = AppPermissions.of(prefs());
   const tab = tabOf[route.target];
   if (tab && !tabIsOpenFor(tab, rights)) {
@@ -93,8 +94,6 @@ function open(visit: AccountVisit, route: NoticeRoute, tabs: HomeTabs): void {
       break;
     case 'talkScreen':
       if (route.invite) invitationAskedFor.next(route.invite);
-      // Whoever it names calls for help.
-      if (person || name) void goToWhoeverCalls(visit, route);
       break;
     case 'callHistory':
       void openCallHistory();

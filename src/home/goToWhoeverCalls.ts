@@ -1,4 +1,5 @@
 import { filter, firstValueFrom } from 'rxjs';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { EmergenciesToSee } from '../alerts/centre/EmergenciesToSee.ts';
 import { sosIsOver } from '../alerts/wake/sosIsOver.ts';
@@ -16,20 +17,25 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { channelQuestions } from '../talk/channelQuestions.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { tabIsOpenFor } from './HomeTabs.ts';
 
 const asksFor = 2_000;
 
+const isOnAChannel = ({ target }: NoticeRoute) => target === 'talkScreen';
+const callerOf = ({ person, by }: NoticeRoute) => person ?? by;
+
 /**
- * For a press on the notification of an SOS: only on the caller's channel can they be heard and helped. Somebody who is on
- * it already is told by the channel itself. Of several who call, it leads to the newest.
+ * For a press on a notification: tells of all who still call for help on it, but for whoever has asked in the chat that the
+ * press opens. Only on the caller's channel can they be heard and helped: on the way to the talk screen, it leads to the
+ * newest there.
  */
 export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute): Promise<void> {
-  const isHere = ({ channel }: NoticeRoute) => channel !== null && channel === joinedChannelId(prefs());
+  // Other news of a channel names nobody.
+  const isACall = isOnAChannel(pressed) && (pressed.person || pressed.name);
+  const calls = [...(isACall ? [pressed] : []), ...pressed.others.toReversed()];
+  if (calls.length === 0) return;
   // While the app is closed, its notification may stand long after the end.
-  const isOver = async (call: NoticeRoute) =>
-    !isHere(call) && (await atMost(asksFor, sosIsOver(call.alert, prefs()), false));
-  // Whoever has asked in a chat is answered there.
-  const calls = [pressed, ...pressed.others.toReversed()].filter(({ target }) => target === 'talkScreen');
+  const isOver = ({ alert }: NoticeRoute) => atMost(asksFor, sosIsOver(alert, prefs()), false);
   const list = getIt.get(ChannelListBloc).state.pipe(filter(isRead));
   const [areOver] = await Promise.all([
     Promise.all(calls.map(isOver)),
@@ -38,12 +44,16 @@ export async function goToWhoeverCalls(visit: AccountVisit, pressed: NoticeRoute
   ]);
   if (visit.isOver) return;
   const running = calls.filter((_call, at) => !areOver[at]);
-  for (const call of running) if (!isHere(call)) EmergenciesToSee.of(visit).wasPressed(call);
-
-  const [newest] = running;
+  for (const call of running) EmergenciesToSee.of(visit).tellAgain(call);
   // The press has opened the app as usual, which would leave them in doubt. Another SOS may be on, also their own.
-  if (!newest) calls.forEach(sayThatItIsOver);
-  if (!newest || isHere(newest)) return;
+  // Whoever has asked in a chat may still need help: that is no longer listed once it was read.
+  const inAChat = [pressed, ...pressed.others].filter((call) => !isOnAChannel(call)).map(callerOf);
+  const areSafe = calls.filter((call) => !inAChat.includes(callerOf(call)));
+  if (running.length === 0) areSafe.forEach(sayThatItIsOver);
+
+  const newest = running.find(isOnAChannel);
+  if (!newest || newest.channel === joinedChannelId(prefs())) return;
+  if (!isOnAChannel(pressed) || !tabIsOpenFor('talk', AppPermissions.of(prefs()))) return;
   const theirs = storedChannel(prefs(), newest.channel);
   if (!theirs?.permissions.canListen || turnOf('otherAccount') !== 'now') return;
   const current = joinedChannel(prefs())?.name ?? t('ptt.thisChannel');

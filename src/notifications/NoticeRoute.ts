@@ -27,7 +27,7 @@ export interface NoticeRoute {
   readonly target: NoticeTarget;
   /** An operator's notice. */
   readonly notice: string;
-  /** The colleague of a private conversation, and the name to give it. On the way to the talk screen, who calls for help. */
+  /** The colleague of a private conversation, and the name to give it. Of a call for help, its caller. */
   readonly person: number | null;
   readonly name: string;
   readonly scope: ChatScope | null;
@@ -175,7 +175,7 @@ function routeOf(alert: AppAlert): NoticeRoute {
     case 'call':
       return to('nowhere');
     case 'emergency':
-      if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
+      if (NoticeRoute.leadsToAMessage(alert)) return { ...toTheMessage(alert), name: alert.caller };
       return to('talkScreen', {
         channel: alert.channelId,
         person: alert.actorUserId,

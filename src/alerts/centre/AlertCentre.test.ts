@@ -13,6 +13,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { callForHelp } from '../../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -363,6 +364,38 @@ it('goes on asking about an SOS whose notification was there before the app was 
   event.takenBack = true;
   await vi.advanceTimersByTimeAsync(30_000);
   await vi.waitFor(() => expect(shade.size).toBe(0));
+});
+
+it('tells whoever opens the app, once, of all who called while it was closed and still do', async () => {
+  const { server } = await start();
+  const toasts = AppNotifications.instance;
+  vi.mocked(toasts.show).mockRestore();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  onTestFinished(() => appLifecycle.next('resumed'));
+  const events = ['Mei', 'Kofi', 'Ada'].map((name) =>
+    wakes(server, 'jonas', { kind: 'sos', title: `${name} needs help`, body: '' }),
+  );
+  const called = (caller: string, actorUserId: number, more: Partial<AppAlert>) =>
+    SystemNotices.instance.show(
+      AppAlert.of({ kind: 'emergency', ...callForHelp(caller, 'At the gate.'), actorUserId, ...more }),
+    );
+  await called('Mei', 4, { wakeId: `${events[0]?.id}`, channelId: '12' });
+  await called('Kofi', 5, { wakeId: `${events[1]?.id}`, scope: 'private', messageId: 7 });
+  await called('Ada', 6, { wakeId: `${events[2]?.id}` });
+  Object.assign(events[2] ?? {}, { takenBack: true });
+  // Nobody can say whether that is over.
+  await called('Leila', 7, { wakeId: 'channel-sos:l' });
+  const cards = async () => {
+    await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
+    return toasts.showing.value.map(({ message }) => message);
+  };
+  appLifecycle.next('paused');
+  expect(await cards()).toEqual([]);
+  appLifecycle.next('resumed');
+  expect(await cards()).toEqual(['Mei needs help. At the gate.', 'Kofi needs help. At the gate.']);
+  toasts.clear();
+  expect(await cards()).toEqual([]);
 });
 
 it('takes back the card of an SOS that has ended before somebody looked at it', async () => {

@@ -1,13 +1,18 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { callForHelp } from '../../messages/alerts/phrasings.ts';
+import { type AlertWords, callForHelp } from '../../messages/alerts/phrasings.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import type { CallForHelp } from '../../notifications/CallForHelp.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { sosIsOver } from '../wake/sosIsOver.ts';
@@ -18,6 +23,12 @@ const asksFor = 3_000;
 const asksEvery = 30_000;
 /** One that is so new is shown before the server is asked: it may itself have brought the app to the front. */
 const isNewsFor = 10_000;
+
+/** It tells of them by itself, unless it is lost for a while. A call in its chat is none of these. */
+const isOnTheirChannel = ({ target, channel }: NoticeRoute) =>
+  target === 'talkScreen' &&
+  channel === joinedChannelId(prefs()) &&
+  getIt.get(SocketBloc).channelLink.value !== 'reconnecting';
 
 /**
  * The emergencies that came while nobody could see a card of them. Until then, and before it is shown, the server is
@@ -52,13 +63,18 @@ export class EmergenciesToSee {
     if (!this.visit.isOver) this.asking.start();
   }
 
-  /** Its notification was. The card may have gone long before that, or have been an earlier run's. */
-  wasPressed({ channel: channelId, person, name, alert: wakeId }: NoticeRoute): void {
-    // One without a wake id may be another account's, and its card names nobody.
-    const words = callForHelp(wakeId && name, '');
-    const isToBeSeen = callsWithACard().includes(wakeId || words.title);
-    if (isToBeSeen || this.waiting.some(({ alert }) => alert.wakeId === wakeId)) return;
-    const alert = AppAlert.of({ kind: 'emergency', ...words, wakeId, channelId, actorUserId: person });
+  /**
+   * For whoever presses its notification, or finds it there in a later run. The card may have gone long before that, or have
+   * been an earlier run's.
+   */
+  tellAgain(call: NoticeRoute, words: AlertWords = callForHelp(call.alert && call.name, '')): void {
+    const { alert: wakeId, person, by, channel: channelId, scope, group: groupId, at: messageId } = call;
+    const { title, body, caller = '' } = words;
+    const isToBeSeen = callsWithACard().includes(wakeId || title);
+    const isWaiting = this.waiting.some(({ alert }) => alert.wakeId === wakeId);
+    if (isToBeSeen || isWaiting || isOnTheirChannel(call)) return;
+    const ids = { wakeId, channelId, groupId, messageId, actorUserId: person ?? by };
+    const alert = AppAlert.of({ kind: 'emergency', title, body, caller, scope, ...ids });
     this.takeBackTheEarlierWordOf(alert);
     // Also where the phone has yet to bring the app up: it is not known since when they call, and that is not since now.
     this.showCard(alert);
@@ -90,11 +106,13 @@ export class EmergenciesToSee {
     const over = new Set<string>();
     const ask = async (wakeId: string) => (await sosIsOver(wakeId, prefs())) && over.add(wakeId);
     let mayStand = true;
+    let calls: readonly CallForHelp[] = [];
     // A phone may be long in saying what it shows.
     await quietly(
       () =>
         Promise.all([
           SystemNotices.instance.shownCalls().then(async (shown) => {
+            calls = shown;
             const areOver = await Promise.all(shown.map(({ alert }) => ask(alert)));
             mayStand = areOver.includes(false);
           }),
@@ -108,6 +126,12 @@ export class EmergenciesToSee {
     for (const wakeId of over) AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     if (over.size > 0) void SystemNotices.instance.clearCalls((id) => over.has(id));
     this.show(() => true);
+    // Of one without a number nobody could say whether it is over, and it may be days old.
+    const isUntold = ({ alert }: CallForHelp) =>
+      parseInteger(alert) !== null && !over.has(alert) && !this.cards.has(alert);
+    // A card that waits for somebody to look would come up for an SOS that has ended since.
+    if (appLifecycle.value === 'resumed')
+      for (const call of calls.filter(isUntold)) this.tellAgain(call, call);
     if (this.waiting.length === 0 && callsWithACard().length === 0 && !mayStand) this.asking.stop();
     else this.asking.start();
   }
