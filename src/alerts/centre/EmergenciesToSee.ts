@@ -24,7 +24,7 @@ const asksEvery = 30_000;
 /** One that is so new is shown before the server is asked: it may itself have brought the app to the front. */
 const isNewsFor = 10_000;
 
-/** It tells of them by itself, unless it is lost for a while. A call in its chat is none of these. */
+/** Their own channel tells who calls there, unless its line is lost. It says nothing of a call in its chat. */
 const isOnTheirChannel = ({ target, channel }: NoticeRoute) =>
   target === 'talkScreen' &&
   channel === joinedChannelId(prefs()) &&

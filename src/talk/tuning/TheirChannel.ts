@@ -59,8 +59,8 @@ export class TheirChannel {
   private choice: NamedChannel | null = null;
   /** They are brought nowhere until they set out again. */
   private isLeftForACall = false;
-  /** It was offered back to them since, and they have not said no. */
-  private mayBeLedBack = false;
+  /** The one that was offered back to them since, as long as they have not said no or chosen anew. */
+  private offered: NamedChannel | null = null;
   /** They had chosen it before this page began, and are led there or nowhere. Where it is closed by now, they are told once. */
   private fromBefore: 'untold' | 'told' | null = null;
   private cameBackAt = Number.NEGATIVE_INFINITY;
@@ -193,7 +193,7 @@ export class TheirChannel {
 
   leaveForACall(): void {
     this.isLeftForACall = true;
-    this.mayBeLedBack = false;
+    this.offered = null;
     this.way.end({ isTheirWish: false });
   }
 
@@ -222,9 +222,9 @@ export class TheirChannel {
 
   /** After a call, the offer of this one has passed. */
   nobodyAnswers(left: NamedChannel): void {
-    this.mayBeLedBack = true;
     // They may have turned the dial during the call.
-    this.choose(this.choice ?? left);
+    if (!this.choice) this.choose(left);
+    this.offered = left;
     this.look();
   }
 
@@ -234,8 +234,8 @@ export class TheirChannel {
     const { store, questions } = tuned.services;
     const channel = tuned.find(left);
     // Where it is closed by now, the app leads them there as soon as it is open.
-    this.mayBeLedBack = true;
-    this.choose(this.choice ?? left);
+    if (!this.choice) this.choose(left);
+    this.offered = left;
     if (isTheWayInClosed(store)) return;
     if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     // The app may be on the way there by itself.
@@ -283,6 +283,7 @@ export class TheirChannel {
   private choose(choice: NamedChannel | null): void {
     const { store, scopeId } = this.tuned.services;
     this.choice = choice;
+    this.offered = null;
     this.fromBefore = null;
     StoredChoice.keep(store, scopeId, choice);
     if (choice) this.open.mayTakeThem(choice.id);
@@ -313,10 +314,11 @@ export class TheirChannel {
   /** Where they should be, after whatever has happened. */
   private look(): void {
     clearTimeout(this.later);
-    const { tuned, way, open, here, home, choice } = this;
+    const { tuned, way, open, here, choice } = this;
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = TuningState.isKnown(tuned.state.value) && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.staysOff) return;
+    const home = this.home ?? (this.isLeftForACall ? open.find(this.offered) : null);
     const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
     if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);
@@ -440,7 +442,7 @@ export class TheirChannel {
 
   /** Until they are offered it back. From a pocket `comeBackTo` leads them: first the phone has to keep the app awake. */
   private get staysOff(): boolean {
-    return this.isLeftForACall && !(this.mayBeLedBack && somebodyLooks());
+    return this.isLeftForACall && !(this.offered && somebodyLooks());
   }
 
   private get hasSetOut(): boolean {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { pendingChannelJoin } from '../../calls/invites/pendingChannelJoin.ts';
@@ -7,6 +7,7 @@ import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { cardsGoInTheirTime } from '../../ui/toasts/cardsInTime.fixture.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { LifeOnTheChannels, type Name, names } from './LifeOnTheChannels.fixture.ts';
 
@@ -182,6 +183,37 @@ describe('somebody who has chosen Harbour', () => {
     await pass(90);
     expect(ada.where).toBe('Harbour');
   });
+
+  it.each([
+    ['goes back', true],
+    ['goes back', false],
+    ['has the phone in her pocket', true],
+    ['does nothing', true],
+  ] as const)(
+    'comes to the channel that she is offered after a call, and no other, when she %s (may join at once: %s)',
+    async (then, mayJoin) => {
+      const cards = cardsGoInTheirTime();
+      onTestFinished(() => cards.unsubscribe());
+      ada.close('Harbour');
+      await pass(3);
+      ada.close('Gate');
+      await pass(3);
+      expect(ada.where).toBe('Summit');
+      ada.reopen('Gate');
+      await ada.takeACall();
+      await ada.allowJoining(mayJoin);
+      const offered = vi.spyOn(AppNotifications.instance, 'show');
+      await ada.hangUp(then);
+      expect(offered.mock.calls.map(([words]) => words)).toContain('Go back to Summit?');
+      await pass(1);
+      await ada.allowJoining(true);
+      await pass(20);
+      expect(ada.where).toBe('Summit');
+      ada.reopen('Harbour');
+      await pass(90);
+      expect(ada.where).toBe('Harbour');
+    },
+  );
 
   it('finds her dial on it after a call during which it was closed for a moment', async () => {
     await ada.takeACall();
