@@ -196,7 +196,7 @@ function toTheMessage(alert: AppAlert): NoticeRoute {
   const { actorUserId, title, systemName } = alert;
   const person = isAnId(actorUserId) ? actorUserId : null;
   const at = Math.max(alert.messageId, 0);
-  const scope = alert.scope ?? (person ? 'private' : null);
+  const scope = alert.scope ?? (person && alert.wakeId ? 'private' : null);
   const conversation = AppAlert.conversationOf({ ...alert, scope });
   if (!conversation) return alert.wakeId ? forConversation({ scope: 'branch' }) : to('nowhere');
   if (conversation.scope !== 'private') return forConversation(conversation, { by: person, at });

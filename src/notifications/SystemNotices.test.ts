@@ -202,8 +202,8 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   onTestFinished(() => account.mockRestore());
   await show({ title: 'Elsewhere', actorUserId: 2, messageId: 1 });
   account.mockReturnValue('here:1');
-  await show({ title: 'Ana', actorUserId: 2, messageId: 2 });
-  await show({ title: 'Ben', actorUserId: 3, messageId: 3 });
+  await show({ title: 'Ana', actorUserId: 2, messageId: 2, wakeId: '2' });
+  await show({ title: 'Ben', actorUserId: 3, messageId: 3, wakeId: '3' });
   await show({ title: 'SOS', kind: 'emergency' });
 
   notices = newRun();

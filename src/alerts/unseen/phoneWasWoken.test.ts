@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { connectedSystemKey } from '../../account/servers/ConnectedSystem.ts';
 import { trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
@@ -250,6 +251,18 @@ it.each([
     expect(routes).toEqual([{ ...NoticeRoute.to('nowhere', { acct: 'ada' }), ...to }]);
   },
 );
+
+it("tells a colleague's message that may be another account's as a message, and not as a work alert", async () => {
+  await saveTwoAccounts();
+  await prefs().setStringValue(
+    connectedSystemKey,
+    JSON.stringify({ connected: true, features: ['operator_alerts'] }),
+  );
+  here.api.answer = () => noNetwork;
+  await woken('11', 'message', { from_user_id: '7', message_id: '5' });
+  await woken('12', 'message', { message_id: '6' });
+  expect([...here.shade.values()].map(({ channel }) => channel.name)).toEqual(['Messages', 'Work alerts']);
+});
 
 it("sounds for each notice that may be another account's, and tells it in its own words in the same place", async () => {
   await saveTwoAccounts();

@@ -70,8 +70,6 @@ export const PhoneWakeMessage = {
    * no conversation, channel or notice. By the ids that stay, one SOS, message or notice is told from the next.
    */
   ofAnyAccount(push: PhoneWakeMessage): AppAlert {
-    const alert = PhoneWakeMessage.asPlainAlert(push);
-    const actorUserId = alert.kind === 'emergency' ? alert.actorUserId : null;
-    return { ...alert, wakeId: '', scope: null, channelId: null, actorUserId };
+    return { ...PhoneWakeMessage.asPlainAlert(push), wakeId: '', scope: null, channelId: null };
   },
 };
