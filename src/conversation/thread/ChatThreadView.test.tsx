@@ -33,13 +33,13 @@ afterEach(() => {
 });
 
 async function showing(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}) {
-  const { server, open } = await threadsInTest();
+  const { server, open, everythingIsOld } = await threadsInTest();
   server.says = messages;
   const thread = open(inputs);
   render(<ChatThreadView thread={thread} />);
   await act(answered);
   drawn.length = 0;
-  return { server, thread };
+  return { server, thread, everythingIsOld };
 }
 
 it('draws no bubble again for a poll with nothing new or a key in the composer, and one for a change', async () => {
@@ -73,6 +73,24 @@ it('has a screen reader read out what is new, and not all that comes up as it op
   expect(await isReadOut(6, 7)).toBe(true);
   expect(await isReadOut(3, 4, 5, 6, 7)).toBe(false);
   expect(await isReadOut(3, 4, 5, 6, 7)).toBe(true);
+});
+
+it('has a screen reader read out nothing on the way to old messages and back', async () => {
+  const { server, thread, everythingIsOld } = await showing([aMessage({ id: 8 }), aMessage({ id: 9 })]);
+  const isReadOut = () => !screen.getByRole('log').hasAttribute('aria-busy');
+  await act(nextPoll);
+  expect(isReadOut()).toBe(true);
+  everythingIsOld();
+  server.says = [aMessage({ id: 1 }), aMessage({ id: 2 })];
+  await act(() => thread.loading.showAround(2));
+  expect(isReadOut()).toBe(false);
+  await act(nextPoll);
+  expect(isReadOut()).toBe(true);
+  server.says = [aMessage({ id: 8 }), aMessage({ id: 9 })];
+  await act(() => thread.loading.backToTheLatest());
+  expect(isReadOut()).toBe(false);
+  await act(nextPoll);
+  expect(isReadOut()).toBe(true);
 });
 
 it('draws every bubble anew after a change of time zone, so that none shows the time of the last one', async () => {
