@@ -182,9 +182,11 @@ it.each([
 ])(
   'after a finger came down on a %s button and %s, presses of what that has become %j',
   (was, how, expected) => {
-    const { rerender } = render(<Button {...{ [was]: true }}>Connect</Button>);
+    // On a watch, “Connect” is the browser's own button.
+    const Control = was === 'busy' ? Button : 'button';
+    const { rerender } = render(<Control {...{ [was]: true }}>Connect</Control>);
     const finger = putAFinger(button('Connect'));
-    rerender(<Button {...presses('Disconnect')}>Disconnect</Button>);
+    rerender(<Control {...presses('Disconnect')}>Disconnect</Control>);
     if (how === 'rested') finger.rests();
     finger.lift();
     // After a long press the browser sends none.
