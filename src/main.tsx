@@ -10,12 +10,14 @@ import { inAndroidHost } from './host/inAndroidHost.ts';
 import { LivingWindow } from './host/LivingWindow.ts';
 import { LogRedaction } from './host/LogRedaction.ts';
 import { BuildErrorBoundary } from './ui/elements/BuildErrorBoundary.tsx';
+import { keepTranslatedTexts } from './ui/keepTranslatedTexts.ts';
 import { slowTaps } from './ui/slowTaps.ts';
 import { VoiceTrace } from './voice/VoiceTrace.ts';
 
 LogRedaction.installOnDebugPrint();
 enterGuardedZone(window);
 slowTaps(window);
+keepTranslatedTexts(document);
 VoiceTrace.event('app.started', { platform: inAndroidHost ? 'device' : 'browser' });
 
 const startup = new Startup(startupHooks);
