@@ -80,6 +80,7 @@ describe('the start', () => {
       };
       Object.defineProperty(window, 'sessionStorage', { get: refuse });
       IDBFactory.prototype.open = refuse;
+      LockManager.prototype.request = async () => refuse();
     });
     await page.goto(here.server.origin);
     await text(page, 'The app could not start');

@@ -146,8 +146,9 @@ export class LivingWindow {
         return lock && new Promise<never>(() => {});
       };
       // Once it is ours, it only ends because another window takes it.
-      navigator.locks.request(name, options, keep).catch(() => {
-        resolve(false);
+      navigator.locks.request(name, options, keep).catch((error: Error) => {
+        // A browser that keeps no data refuses every lock, which says nothing of other windows.
+        resolve(error.name === 'SecurityError');
         if (this.lock !== mine) return;
         this.lock = null;
         if (this.where.value === 'here') this.leave();
