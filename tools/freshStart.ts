@@ -7,6 +7,9 @@ import { afterAll, vi } from 'vitest';
  */
 vi.resetModules();
 
+// Every browser has it, unless somebody has taken it away.
+Object.assign(globalThis, { RTCPeerConnection: class {} });
+
 const usual = { ...axios.defaults };
 const globals = Object.getOwnPropertyDescriptors(globalThis);
 const { setTimeout, setInterval } = globalThis;

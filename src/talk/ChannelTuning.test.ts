@@ -170,6 +170,7 @@ afterEach(() => {
   ActiveCallGuard.instance.reset();
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 async function joinHarbour(): Promise<void> {
@@ -225,6 +226,11 @@ describe('what keeps somebody from joining', () => {
       'no right to join channels',
       () => AppPermissions.store(store, { channel_join: false }),
       ['You cannot join a channel. Ask your manager if you need to.'],
+    ],
+    [
+      'a browser without WebRTC',
+      () => vi.stubGlobal('RTCPeerConnection', undefined),
+      ['Your browser has blocked WebRTC, so no voice gets through. Check its extensions.'],
     ],
     [
       'a microphone that is refused',

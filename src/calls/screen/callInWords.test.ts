@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { CallState } from '../records/CallState.ts';
 import { type CallSituation, callStatus, microphoneLine, networkLine } from './callInWords.ts';
@@ -65,4 +65,12 @@ it('says why nobody hears the person, and whose network is weak', () => {
   expect(networkLine(situation(theirs, { reading: { connected: true, quality: 'weak' } }))).toBe(
     'Your network is weak',
   );
+});
+
+it('says at once that the browser lets no voice through', () => {
+  vi.stubGlobal('RTCPeerConnection', undefined);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const now = situation({}, { link: 'reconnecting', voiceWay: 'blocked' });
+  expect(callStatus(now)).toEqual({ line: 'No connection', mood: 'trouble' });
+  expect(microphoneLine(now)).toMatch(/blocked WebRTC/);
 });

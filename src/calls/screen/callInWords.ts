@@ -53,6 +53,7 @@ export function callStatus(now: CallSituation): CallStatus {
 /** Why the person is not heard, though they have not muted. */
 export function microphoneLine(now: CallSituation): string | null {
   if (now.stage !== 'up') return null;
+  if (!globalThis.RTCPeerConnection) return t('ptt.noWebRtc');
   if (now.missedWhileLocked) return t('call.microphoneMissing');
   // The status says "Reconnecting…" by itself.
   const unheard = now.voiceWay === 'blocked' ? null : whyNotHeard(now.voiceWay);
@@ -73,7 +74,7 @@ const ownNetwork = {
 
 function statusOfTheVoice(now: CallSituation): CallStatus {
   const { call, link, voiceWay } = now;
-  if (link === 'failed') return trouble(t('call.status.failed'));
+  if (link === 'failed' || !globalThis.RTCPeerConnection) return trouble(t('call.status.failed'));
   if (link === 'reconnecting' || voiceWay === 'blocked') return waiting(t('call.status.reconnecting'));
   // A running clock tells the person to speak.
   const isOpening = voiceWay !== 'open' && !now.muted && microphoneLine(now) === null;

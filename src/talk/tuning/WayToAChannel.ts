@@ -163,6 +163,7 @@ export class WayToAChannel {
     };
     const { store, session, remote, permissions, questions } = tuned.services;
     if (!tuned.name) return refuse(t('ptt.chooseChannel'), WarningIcon);
+    if (!globalThis.RTCPeerConnection) return refuse(t('ptt.noWebRtc'), WarningIcon);
     const mayTalk = () => {
       const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
       return (OwnSos.isUnderWay(session.ownSos.value) ? policy.forHelp : policy).decision('webrtcPtt');

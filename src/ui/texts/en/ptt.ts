@@ -124,6 +124,7 @@ export const ptt = {
   noWay: 'This network lets no voice through yet.',
   noWayHint: 'Corvane keeps trying. Another network may help.',
   'floorStatus.noWay': 'No voice',
+  noWebRtc: 'Your browser has blocked WebRTC, so no voice gets through. Check its extensions.',
   voiceOpeningHint: 'Nobody can hear you yet.',
   localMuted: 'Your microphone is muted.',
   floorLive: 'Voice is live on this channel.',
