@@ -62,13 +62,38 @@ describe('the start', () => {
     await text(page, /^While loading its parts: /);
   });
 
-  it('begins anew where its first script got lost, and says so when the server goes away later', async () => {
+  it.each([
+    ['first script', firstScript],
+    ['first style', /\/assets\/index-.*\.css$/],
+    ['later script', laterScript],
+    ['later style', /\/assets\/app-.*\.css$/],
+  ])('gets over it when its %s is refused at first', async (_which, file) => {
     const page = await here.newWindow();
-    await page.route(firstScript, (route) => route.abort(), { times: 1 });
-    await page.route(laterScript, (route) => route.abort());
+    let refusals = 0;
+    await page.route(file, (route) => (++refusals > 2 ? route.continue() : route.fulfill({ status: 503 })));
     await page.goto(here.server.origin);
-    await text(page, 'The app could not start');
-    await text(page, /^While loading its parts: /);
+    await page.getByLabel('Server URL').waitFor();
+    // Without either style, the page is white.
+    await eventually(() => ground(page)).toBe('rgb(5, 9, 7)');
+    expect(refusals).toBe(3);
+  });
+
+  it('is not begun anew for lost scripts that others write into its page', async () => {
+    const page = await here.newWindow();
+    const headers = { 'access-control-allow-origin': '*' };
+    await page.route('**/statistics.js', (route) => route.fulfill({ status: 404, headers }));
+    await page.addInitScript(() => {
+      document.addEventListener('readystatechange', () => {
+        // The page's policy refuses the second one.
+        for (const src of ['/statistics.js', 'https://network.example/statistics.js']) {
+          document.head.append(Object.assign(document.createElement('script'), { src }));
+        }
+      });
+    });
+    await page.goto(here.server.origin);
+    await page.getByLabel('Server URL').fill('talk.exam');
+    await page.waitForTimeout(4000);
+    expect(await page.getByLabel('Server URL').inputValue()).toBe('talk.exam');
   });
 
   it('says so in a browser that lets it store nothing', async () => {

@@ -42,7 +42,7 @@ export function AppStartup({ startup }: { startup: Startup }) {
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   if (phase === 'ready') {
     return (
-      <WhenLoaded later={theApp} meanwhile={<StartupSplash />}>
+      <WhenLoaded later={theApp} meanwhile={<StartupSplash />} whenLate={<StartupSplash slow />}>
         {({ MyApp }) => <MyApp />}
       </WhenLoaded>
     );

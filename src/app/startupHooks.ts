@@ -33,7 +33,8 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    await Promise.all([theApp.load(), readWhatIsSaved()]);
+    // Where it gets lost, it is asked for again while the splash shows.
+    await Promise.all([theApp.load().catch(() => {}), readWhatIsSaved()]);
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
