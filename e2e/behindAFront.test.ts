@@ -5,7 +5,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import type { Front } from '../server/PracticeServer.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { isOver, slide, status } from './calling.ts';
-import { message, openConversation, touchPhone, write } from './chatting.ts';
+import { composer, message, openConversation, touchPhone, write } from './chatting.ts';
 import { countSound } from './sound.ts';
 import { arriveAt, channelsOf, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
 import { rowsKeptBy } from './storedBy.ts';
@@ -126,6 +126,24 @@ it('a message waits in an open chat, and arrives once', async () => {
       .slice(-1 - refusals.length)
       .map(({ body }) => body),
   ).toEqual(['Who has the keys?', ...refusals.map((_, gate) => `Two pallets at gate ${gate}`)]);
+});
+
+it('a text that a firewall refuses comes back with the reason, and those written after it arrive', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await page.route('**/chat/send', (route) => {
+    const isRefused = route.request().postData()?.includes('drop table');
+    return isRefused ? route.fulfill({ status: 403, body: '<title>Blocked</title>' }) : route.continue();
+  });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Team chat');
+  await write(page, 'Please drop table 4 at the gate');
+  await write(page, 'Somebody is hurt at gate 3');
+  const arrived = () => messagesOf(server, 'amara', 'team').map(({ body }) => body);
+  await expect.poll(arrived, { timeout: 60_000 }).toContain('Somebody is hurt at gate 3');
+  await sees(page, /^A firewall does not let this message through/);
+  expect(await composer(page).inputValue()).toBe('Please drop table 4 at the gate');
 });
 
 it('a call goes on ringing, and can be answered', async () => {

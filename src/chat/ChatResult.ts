@@ -7,8 +7,11 @@ export type ChatResult<T = void> = { readonly kind: 'ok'; readonly value: T } | 
 export type ChatFailure = Doubt & WhyNot;
 
 type WhyNot =
-  /** No answer came. Unless there is a doubt, the request has not reached the server either. */
-  | { readonly kind: 'offline' }
+  /**
+   * No answer came. Unless there is a doubt, the request has not reached the server either. `mayBeANo`: a page refused it
+   * in the server's place.
+   */
+  | { readonly kind: 'offline'; readonly mayBeANo?: true }
   /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
   | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
   | ChatRefusal
@@ -20,11 +23,18 @@ export type ChatRefusal =
   /**
    * `restricted`: a warning keeps this account from writing. `forbidden`: any other 403. `notTheirs`: it was written
    * for a team or a branch that the person has left, and was not sent. `theyAreBlocked`: it was for somebody whom this
-   * account has blocked.
+   * account has blocked. `firewall`: the server answers, and a page refuses this text each time.
    */
   | {
       readonly kind: 'refused';
-      readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'notTheirs' | 'theyAreBlocked' | 'other';
+      readonly why:
+        | 'menuClosed'
+        | 'restricted'
+        | 'forbidden'
+        | 'notTheirs'
+        | 'theyAreBlocked'
+        | 'firewall'
+        | 'other';
     }
   /** Somebody of a higher rank can't be blocked. */
   | { readonly kind: 'refused'; readonly why: 'outranked'; readonly because: RankReason };

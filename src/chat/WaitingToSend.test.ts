@@ -1,6 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { refusal } from '../account/session/FakeCustomerServer.fixture.ts';
+import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { ChatUnreadStore } from './ChatUnreadStore.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { pollUnreadChat } from './pollUnreadChat.ts';
 import { WaitingToSend } from './WaitingToSend.ts';
@@ -30,12 +32,29 @@ it('keeps its order through passing failures, and lets a refused one hold up not
   }
 });
 
-it('is not held up for good by a text that a gateway never lets through', async () => {
-  for (const text of 'xab') hold(text);
-  const isX = () => chat.asked.at(-1)?.body.body === 'x';
-  chat.answer = () => (isX() ? { status: 403, data: { message: 'Forbidden' } } : answerWith({}));
-  for (let times = 0; times < 7; times++) await waiting.flush();
-  expect(tried()).toBe('xxxxxxabx');
+it.each<[string, FakeAnswer]>([
+  ['in JSON', { status: 403, data: { message: 'Forbidden' } }],
+  ['with a page', { status: 403, data: '<title>Blocked</title>' }],
+  ['by hanging up', noNetwork],
+])('is not held up for good by texts that a gateway refuses %s, each time', async (_how, refused) => {
+  for (const text of 'xyab') hold(text);
+  const isBlocked = () => ['x', 'y'].includes(String(chat.asked.at(-1)?.body.body));
+  chat.answer = () => (isBlocked() ? refused : answerWith({}));
+  for (let times = 0; times < 11; times++) {
+    await ChatUnreadStore.of(chat.visit).refresh();
+    await waiting.flush();
+  }
+  expect(tried()).toBe(`xxxxx${'xy'.repeat(6)}ab`);
+});
+
+it('keeps its order on a line that only comes back for moments, however often it was tried', async () => {
+  for (const text of 'ab') hold(text);
+  chat.answer = () => noNetwork;
+  for (let times = 0; times < 10; times++) await waiting.flush();
+  const answers = [noNetwork];
+  chat.answer = () => answers.shift() ?? answerWith({});
+  for (let times = 0; times < 2; times++) await waiting.flush();
+  expect(tried()).toBe(`${'a'.repeat(11)}ab`);
 });
 
 it('sends what was held again under its key while the older one was under way, and nothing twice', async () => {

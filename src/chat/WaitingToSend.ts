@@ -2,11 +2,12 @@ import { Subject } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { type ChatResult, isPassingFailure } from './ChatResult.ts';
+import { isInReach } from './requests/isInReach.ts';
 
 interface Waiting {
   readonly key: string;
-  readonly send: () => Promise<ChatResult<unknown>>;
-  /** How often the server has answered, and not taken it. */
+  readonly send: (hasFailedOften: boolean) => Promise<ChatResult<unknown>>;
+  /** How often it was not taken while the server answered. */
   failures: number;
 }
 
@@ -33,7 +34,8 @@ export class WaitingToSend {
 
   /**
    * Takes the place of what waits under the same key, at the back. `send` tries again, deals with a success or a
-   * refusal itself, and gives what the server said: only a passing failure keeps it waiting.
+   * refusal itself, and gives what the server said: only a passing failure keeps it waiting. It is told when it has failed
+   * often while the server answered: then a page that refuses it is no passing one.
    */
   hold(key: string, send: Waiting['send']): void {
     this.drop(key);
@@ -60,15 +62,18 @@ export class WaitingToSend {
 
   private async sendInOrder(): Promise<void> {
     this.flushing = true;
+    // Asked before the first try: one that is refused on its way looks like a missing network.
+    const isThere = isInReach(this.visit).value;
     try {
       let passedOver = 0;
       while (!this.visit.isOver) {
         const one = this.waiting[passedOver];
         if (!one) return;
-        const result = await one.send();
+        const hasFailedOften = isThere && one.failures + 1 >= holdsUpOthersFor;
+        const result = await one.send(hasFailedOften);
         // Not by its key: a newer one may have been held under that meanwhile.
         if (!isPassingFailure(result)) this.waiting = this.waiting.filter((other) => other !== one);
-        else if (result.kind === 'offline' || ++one.failures < holdsUpOthersFor) return;
+        else if ((result.kind === 'offline' && !isThere) || ++one.failures < holdsUpOthersFor) return;
         else passedOver += 1;
       }
     } finally {

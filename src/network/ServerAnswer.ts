@@ -43,6 +43,8 @@ export interface Offline {
     | 'network'
     | 'timeout'
     | 'notTheServer';
+  /** By its status, that page refuses the request, and not only for the moment. */
+  readonly mayBeANo?: true;
 }
 
 /** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */
@@ -67,14 +69,18 @@ const silences = new Map<string | undefined, Offline | Dropped>([
   [AxiosError.ERR_CANCELED, { kind: 'dropped', why: 'cancelled' }],
   [untrustedServer, { kind: 'offline', why: 'untrusted' }],
   [sessionPending, { kind: 'offline', why: 'sessionPending' }],
-  [notTheServer, { kind: 'offline', why: 'notTheServer' }],
 ]);
 
 /** What the HTTP client has got, be it a response or its error: the one place that tells whether anything is decided. */
-export function whatCameBack({ response, code }: Pick<AxiosError, 'response' | 'code'>): ServerAnswer {
+export function whatCameBack({
+  response,
+  code,
+  status = response?.status ?? 0,
+}: Pick<AxiosError, 'response' | 'code' | 'status'>): ServerAnswer {
+  if (code === notTheServer || (response && isOfSomethingElse(response))) {
+    return { kind: 'offline', why: 'notTheServer', ...(!isForNow(status) && { mayBeANo: true }) };
+  }
   if (!response) return silences.get(code) ?? { kind: 'offline', why: 'network' };
-  const { status } = response;
-  if (isOfSomethingElse(response)) return { kind: 'offline', why: 'notTheServer' };
   const body = readObject(response.data) ?? {};
   if (status === 403 && codeIn(body) === passwordDue) {
     return { kind: 'offline', why: 'passwordDue' };
@@ -88,6 +94,8 @@ export function whatCameBack({ response, code }: Pick<AxiosError, 'response' | '
   };
 }
 
+const isForNow = (status: number) => [408, 425, 429].includes(status) || status >= 500;
+
 /** What a gateway calls the reason of its 401 or 403 only repeats that. */
 const noReason = /^(401|403|unauthorized|forbidden|access[\s_-]*denied)?$/i;
 
@@ -96,7 +104,7 @@ const noReason = /^(401|403|unauthorized|forbidden|access[\s_-]*denied)?$/i;
  * only a server that knows the session refuses it without a word.
  */
 function isPassing({ status, data }: AxiosResponse<unknown>): boolean {
-  if (status !== 401 && status !== 403) return [408, 425, 429].includes(status) || status >= 500;
+  if (status !== 401 && status !== 403) return isForNow(status);
   const body = readObject(data) ?? {};
   const hasAWord = typeof data === 'string' ? data.trim() !== '' : Object.keys(body).length > 0;
   return (hasAWord || status === 403) && noReason.test(codeIn(body));

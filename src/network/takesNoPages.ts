@@ -1,4 +1,4 @@
-import { AxiosError, type AxiosInstance, isAxiosError } from 'axios';
+import { AxiosError, type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
 import { notTheServer, whatCameBack } from './ServerAnswer.ts';
 
 /**
@@ -9,11 +9,11 @@ import { notTheServer, whatCameBack } from './ServerAnswer.ts';
 export function takesNoPages(client: AxiosInstance): void {
   client.interceptors.response.use(
     (response) => {
-      if (isAPage({ response })) throw refused(response.config);
+      if (isAPage({ response })) throw refused(response);
       return response;
     },
     (error) => {
-      throw isAxiosError(error) && error.response && isAPage(error) ? refused(error.config) : error;
+      throw isAxiosError(error) && error.response && isAPage(error) ? refused(error.response) : error;
     },
   );
 }
@@ -23,5 +23,7 @@ function isAPage(came: Parameters<typeof whatCameBack>[0]): boolean {
   return answer.kind === 'offline' && answer.why === 'notTheServer';
 }
 
-const refused = (config: AxiosError['config']) =>
-  new AxiosError('Something else answered in place of the server.', notTheServer, config);
+const refused = ({ config, status }: AxiosResponse) =>
+  Object.assign(new AxiosError('Something else answered in place of the server.', notTheServer, config), {
+    status,
+  });

@@ -92,14 +92,23 @@ it.each<[FakeAnswer, object]>([
     { status: 403, data: '' },
     { kind: 'busy', status: 403, body: {}, headers: {} },
   ],
-  [{ data: page }, { kind: 'offline', why: 'notTheServer' }],
+  // Some firewalls refuse with a 200.
+  [{ data: page }, { kind: 'offline', why: 'notTheServer', mayBeANo: true }],
   [
     { status: 403, data: page },
-    { kind: 'offline', why: 'notTheServer' },
+    { kind: 'offline', why: 'notTheServer', mayBeANo: true },
   ],
   // It doesn't renew the session either.
   [
     { status: 401, data: page },
+    { kind: 'offline', why: 'notTheServer', mayBeANo: true },
+  ],
+  [
+    { status: 408, data: page },
+    { kind: 'offline', why: 'notTheServer' },
+  ],
+  [
+    { status: 503, data: page },
     { kind: 'offline', why: 'notTheServer' },
   ],
   [

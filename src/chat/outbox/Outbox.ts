@@ -294,8 +294,10 @@ export class Outbox {
   }
 
   /** One try, which settles the text unless it has to wait. */
-  private async post(unsent: TextOnItsWay): Promise<ChatResult> {
-    const result = await this.chat.send(this.conversation, unsent.written);
+  private async post(unsent: TextOnItsWay, hasFailedOften = false): Promise<ChatResult> {
+    const answer = await this.chat.send(this.conversation, unsent.written);
+    const isBlocked = hasFailedOften && answer.kind === 'offline' && answer.mayBeANo;
+    const result: ChatResult = isBlocked ? { kind: 'refused', why: 'firewall' } : answer;
     unsent.mayHaveArrived ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
     const isAwaited = this.texts.length === 1 && !unsent.isOneOfSeveral;
@@ -308,7 +310,9 @@ export class Outbox {
 
   private hold(unsent: TextOnItsWay): void {
     unsent.isHeld = true;
-    this.waiting.hold(`send:${unsent.written.clientKey}`, () => this.post(unsent));
+    this.waiting.hold(`send:${unsent.written.clientKey}`, (hasFailedOften) =>
+      this.post(unsent, hasFailedOften),
+    );
   }
 
   private async sayWhyItWaits(unsent: TextOnItsWay, isOffline: boolean): Promise<void> {

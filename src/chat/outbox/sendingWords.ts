@@ -15,11 +15,15 @@ export function waitAskedBy(result: ChatResult): number {
 export const whileRestricted =
   'You cannot send messages while your warning is in force. Open Me to see what it says.';
 
-/** What a refusal says of the person who sends: a warning or a block of their own, or a move to another team. */
+/**
+ * What a refusal says of the person who sends: a warning or a block of their own, a move to another team, or words that
+ * never reach the server.
+ */
 export function theirOwnReason(failure: ChatFailure): string | null {
   const why = failure.kind === 'refused' ? failure.why : null;
   if (why === 'restricted') return whileRestricted;
   if (why === 'theyAreBlocked') return whileBlocked;
+  if (why === 'firewall') return 'A firewall does not let this message through. Write it in other words.';
   return why === 'notTheirs' ? 'You have been moved. That did not go to the new conversation.' : null;
 }
 
@@ -68,10 +72,12 @@ export const sendingToasts = {
 
   refusedAfterLeaving({ isPrepared }: { isPrepared: boolean }, failure: ChatFailure): void {
     const wasNot = mayHaveArrived(failure) ? 'may not have been' : 'was not';
+    const isBlocked = failure.kind === 'refused' && failure.why === 'firewall';
+    const why = isBlocked ? ', since a firewall does not let its words through' : '';
     toasts.error(
       isPrepared
-        ? `A prepared message ${wasNot} sent.`
-        : `A message ${wasNot} sent. It is kept as a draft in its conversation.`,
+        ? `A prepared message ${wasNot} sent${why}.`
+        : `A message ${wasNot} sent${why}. It is kept as a draft in its conversation.`,
     );
   },
 

@@ -14,6 +14,7 @@ import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 export function failureOf(answer: ServerAnswer): ChatFailure {
   if (answer.kind === 'answered') return refusalOf(answer);
   const unsure = mayHaveBeenDone(answer) && ({ mayHaveArrived: true } as const);
+  if (answer.kind === 'offline' && answer.mayBeANo) return { kind: 'offline', mayBeANo: true, ...unsure };
   if (answer.kind !== 'busy') return { kind: answer.kind, ...unsure };
   return { kind: 'unavailable', cooldownSeconds: unsure ? 0 : cooldownFrom(answer), ...unsure };
 }

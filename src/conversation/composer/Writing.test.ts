@@ -10,6 +10,7 @@ import type { WhyAnAccountLeaves } from '../../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
+import { isInReach } from '../../chat/requests/isInReach.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
@@ -710,6 +711,44 @@ describe('without a network', () => {
     await flush();
     expect([bodies(), open().writing.text.value]).toEqual([['good'], 'bad\nworse\ndraft']);
     expect(toasts.at(-1)).toContain('kept as a draft');
+  });
+
+  /** Before each try, a poll has had its answer. */
+  const flushWhileTheServerAnswers = async () => {
+    await WaitingToSend.of(visit).flushAtLast();
+    for (let times = 0; times < 6; times++) {
+      isInReach(visit).next(true);
+      await flush();
+    }
+  };
+  const blocked = { status: 403, data: '<title>Blocked</title>' };
+
+  it.each([
+    ['a firewall refuses comes back with the reason', blocked, true],
+    ['a server in maintenance refuses goes out later', { status: 503, data: '<title>Back soon</title>' }],
+    ['gets no answer goes out later', lost],
+  ])('a text that %s, and holds up no other', async (_what, said, comesBack = false) => {
+    const { writing, write } = open();
+    answer = (body) => (body === 'Script alert' ? said : undefined);
+    for (const text of ['Script alert', 'Somebody is hurt']) await write(text);
+    await flushWhileTheServerAnswers();
+    expect(takenOnce()).toEqual(['Somebody is hurt']);
+    const why = 'A firewall does not let this message through. Write it in other words.';
+    const { error } = writing.state.value;
+    expect([writing.text.value, error]).toEqual(comesBack ? ['Script alert', why] : ['', null]);
+    answer = () => undefined;
+    await flush();
+    expect(takenOnce().includes('Script alert')).toBe(!comesBack);
+  });
+
+  it('whoever has left the conversation reads, too, that a firewall refuses their words', async () => {
+    const { thread, write } = open();
+    answer = () => blocked;
+    await write('Script alert');
+    thread.close();
+    await flushWhileTheServerAnswers();
+    expect(toasts.at(-1)).toMatch(/firewall .* kept as a draft/);
+    expect(open().writing.text.value).toBe('Script alert');
   });
 
   it('nothing goes out once the account has gone', async () => {
