@@ -6,7 +6,7 @@ import { settingsOf, withSettings } from '../server/appPages.ts';
 import { appFolder } from '../tools/buildApp.ts';
 import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
-import { chooseServer, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { appIsKept, chooseServer, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { hold } from './talking.ts';
 
@@ -86,7 +86,7 @@ async function comeIn(change?: (printed: string) => string) {
   await signIn(page, 'amara');
   await press(page, 'Join a channel to start talking');
   await canTalk(page);
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+  await appIsKept(page);
   return { page, served, origin };
 }
 

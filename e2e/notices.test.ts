@@ -6,7 +6,7 @@ import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { firstLookIsOver } from './browserNotifications.ts';
 import { speaking } from './speaking.ts';
-import { arriveAt, eventually, isIn, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
+import { appIsKept, arriveAt, eventually, isIn, openTab, press, sees, signIn, sizes, tab } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
@@ -77,7 +77,7 @@ it('shows notices by their rules, and has them without a network, read and clear
   await press(page, 'Clear these');
   await tile(page, 'Drill on Friday').waitFor({ state: 'hidden' });
 
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+  await appIsKept(page);
   await page.context().setOffline(true);
   await page.reload();
   await eventually(() => titles(page)).toEqual(['New rota', 'Radio check', 'An answer to your report']);

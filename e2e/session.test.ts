@@ -6,7 +6,7 @@ import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { composer, openConversation, write } from './chatting.ts';
 import { fastClock, minutes } from './fastClock.ts';
-import { arriveAt, eventually, fill, press, sees, signIn } from './steps.ts';
+import { appIsKept, arriveAt, eventually, fill, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { keepsTheApp, practice } from './support.ts';
 
@@ -133,7 +133,7 @@ it('lasts while there is no network, and the app opens all the same', async () =
   const page = await here.newWindow(keepsTheApp);
   await comeIn(page);
   endSessions();
-  await page.evaluate(() => navigator.serviceWorker.ready);
+  await appIsKept(page);
   await page.context().setOffline(true);
   await page.goto(here.server.origin);
   await sees(page, 'All stations');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { arriveAt, isIn, press, sees, signIn } from './steps.ts';
+import { appIsKept, arriveAt, isIn, press, sees, signIn } from './steps.ts';
 import { keepsTheApp, practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -11,7 +11,7 @@ async function comeIn(): Promise<Page> {
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await sees(page, 'All stations');
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+  await appIsKept(page);
   return page;
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 
 const origin = 'https://corvane.localhost:8443';
 const listeners = new Map<string, (event: unknown) => void>();
@@ -12,6 +12,9 @@ class AskedFile {
   }
 }
 
+/** Fails, or never ends, for a file that does not come. */
+let fetchFile = async (_path: string): Promise<void> => {};
+
 /** What the browser keeps for the app, by the names of its caches. */
 const kept = new Map<string, Map<string, string>>();
 const page1 = '<script src="/assets/index-1.js">';
@@ -22,7 +25,10 @@ const caches = {
     kept.set(name, files);
     return {
       match: async (path: string) => (files.has(path) ? new Response(files.get(path)) : undefined),
-      add: async ({ path }: AskedFile) => void files.set(path, `kept ${path}`),
+      add: async ({ path }: AskedFile) => {
+        await fetchFile(path);
+        files.set(path, `kept ${path}`);
+      },
       put: async (path: string, response: Response) => void files.set(path, await response.text()),
       delete: async (path: string) => files.delete(path),
     };
@@ -30,16 +36,25 @@ const caches = {
   delete: async (name: string) => kept.delete(name),
 };
 let windows: { id: string; url: string }[] = [];
+const registration = { installing: null, active: null as object | null };
+
+const install = () => new Promise((waitUntil) => listeners.get('install')?.({ waitUntil }));
 
 beforeAll(async () => {
   vi.stubGlobal('built', {
     entry: '/assets/index-1.js',
-    files: { '/beforeTheApp.js': 'sha256-1', '/icon.svg': null, '/assets/index-1.js': 'sha256-2' },
+    files: {
+      '/beforeTheApp.js': 'sha256-1',
+      '/icon.svg': null,
+      '/assets/alert-1.wav': 'sha256-2',
+      '/assets/index-1.js': 'sha256-3',
+      '/assets/sqlite3-1.wasm': 'sha256-4',
+    },
   });
   vi.stubGlobal('self', {
     addEventListener: listeners.set.bind(listeners),
     clients: { get: async () => undefined, matchAll: async () => windows, claim: async () => {} },
-    registration: { installing: null },
+    registration,
   });
   vi.stubGlobal('location', { origin });
   vi.stubGlobal('caches', caches);
@@ -47,7 +62,7 @@ beforeAll(async () => {
   vi.stubGlobal('Request', AskedFile);
   await import('./serviceWorker.ts');
   network.mockResolvedValue(new Response(page1));
-  await new Promise((waitUntil) => listeners.get('install')?.({ waitUntil }));
+  await install();
 });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -135,4 +150,51 @@ it('takes over without removing an earlier version that has been served again si
   expect([...kept.keys()]).toEqual([again]);
   network.mockRejectedValue(new TypeError('Failed to fetch'));
   expect(await (await open('/ptt'))?.text()).toBe('served again');
+});
+
+describe('where a file does not come', () => {
+  const refuse = (refused: string) => {
+    fetchFile = async (path) => {
+      if (path.endsWith(refused)) throw new TypeError('Failed to fetch');
+    };
+  };
+  const opensOffline = () => [...kept.values()].some((files) => files.has('/'));
+  beforeEach(() => {
+    kept.clear();
+    network.mockImplementation(async () => new Response(page1));
+  });
+  afterEach(() => {
+    fetchFile = async () => {};
+    registration.active = null;
+  });
+
+  it('the first worker is there all the same, and the next start asks for the rest', async () => {
+    refuse('.wasm');
+    await install();
+    expect(opensOffline()).toBe(false);
+    const asked: string[] = [];
+    fetchFile = async (path) => void asked.push(path);
+    await open('/ptt');
+    await Promise.all(underWay.splice(0));
+    expect([opensOffline(), asked]).toEqual([true, ['/beforeTheApp.js', '/assets/sqlite3-1.wasm']]);
+  });
+
+  it('the first worker waits for 8 s at most', async () => {
+    fetchFile = () => new Promise(() => {});
+    const isThere = vi.fn();
+    void install().then(isThere);
+    await vi.advanceTimersByTimeAsync(7_999);
+    expect(isThere).not.toHaveBeenCalled();
+    await vi.advanceTimersByTimeAsync(1);
+    expect(isThere).toHaveBeenCalled();
+  });
+
+  it('a newer worker leaves the one before it in its place, unless it lacks no more than a sound', async () => {
+    registration.active = {};
+    refuse('.wasm');
+    await expect(install()).rejects.toThrow('Failed to fetch');
+    refuse('.wav');
+    await install();
+    expect(opensOffline()).toBe(true);
+  });
 });

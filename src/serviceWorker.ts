@@ -49,7 +49,7 @@ declare const self: {
     matchAll(which: { includeUncontrolled: true }): Promise<readonly WindowClient[]>;
     openWindow(address: string): Promise<unknown>;
   };
-  readonly registration: { readonly installing: unknown };
+  readonly registration: { readonly installing: unknown; readonly active: unknown };
   addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'message', listener: (event: WordFromAPage) => void): void;
@@ -73,8 +73,9 @@ const arrivingPath: ArrivingPath = '/arriving-video/';
 const videosOnly: VideosOnly = '?videos-only';
 const keepsTheApp = location.search !== videosOnly;
 const longestAnswer = 10_000;
+const longestFirstInstall = 8_000;
 
-self.addEventListener('install', (event) => keepsTheApp && event.waitUntil(keepThisVersion()));
+self.addEventListener('install', (event) => keepsTheApp && event.waitUntil(install()));
 self.addEventListener('activate', (event) => event.waitUntil(forgetOtherVersions()));
 self.addEventListener('notificationclick', (event) => event.waitUntil(handOverThePress(event)));
 self.addEventListener('message', (event) => event.waitUntil(noteTheLivingWindow(event)));
@@ -93,6 +94,16 @@ self.addEventListener('fetch', (event) => {
   }
 });
 
+/**
+ * Without a worker a browser shows no notifications, so the first one is there whatever it could keep, and later starts
+ * bring the rest. A newer one gives up, and the one before it goes on.
+ */
+async function install(): Promise<void> {
+  const keeping = keepThisVersion();
+  if (self.registration.active) await keeping;
+  else await atMost(longestFirstInstall, keeping, undefined).catch(() => {});
+}
+
 async function keepThisVersion(): Promise<void> {
   const response = await fetch(page, { cache: 'no-store' });
   if (!(await isOfThisVersion(response))) throw new Error('The server has a newer version already.');
@@ -101,7 +112,8 @@ async function keepThisVersion(): Promise<void> {
 
 async function keepWith(response: Response): Promise<void> {
   const cache = await caches.open(thisVersion);
-  await Promise.all(Object.entries(built.files).map((file) => keepFile(cache, file)));
+  // One by one, since some servers refuse whoever asks for much at once.
+  for (const file of Object.entries(built.files)) await keepFile(cache, file);
   // The last one: where there is a page, there is all that it needs.
   await cache.put(page, response);
   // Only the version that was served last opens, also when that is an earlier one again.
@@ -111,10 +123,16 @@ async function keepWith(response: Response): Promise<void> {
 /** Only what its name says: a server that is being updated, or that knows no such file, may answer with something else. */
 async function keepFile(cache: Cache, [path, integrity]: [string, string | null]): Promise<void> {
   if (integrity === null) return keepPicture(cache, path);
-  // The browser may have kept that other answer for good.
+  // An earlier try has brought it. Only these files have their content in their names.
+  if (path.startsWith('/assets/') && (await cache.match(path, { ignoreVary: true }))) return;
   await cache
     .add(new Request(path, { integrity }))
-    .catch(() => cache.add(new Request(path, { integrity, cache: 'reload' })));
+    // The browser may have kept that other answer for good.
+    .catch(() => cache.add(new Request(path, { integrity, cache: 'reload' })))
+    .catch((error) => {
+      // The app opens without its sounds.
+      if (!path.endsWith('.wav')) throw error;
+    });
 }
 
 /** The app does without it. */
