@@ -434,9 +434,17 @@ it("shows one card of a colleague's SOS of which a push and then its channel tel
   await comes('Of another', '13', { actorUserId: 5 });
   expect(cards()).toEqual(['By the channel', 'In a chat', 'Of another']);
 
+  // An old call that the server lists may come last.
+  toasts.clear();
+  await comes('Live', '21', { channelId: '12' });
+  await comes('Listed', '15', { channelId: '14' });
+  await comes('By the channel', 'channel-sos:l', { channelId: '12' });
+  await comes('Listed, too', '16', { channelId: '14' });
+  expect(cards()).toEqual(['Listed', 'By the channel', 'Listed, too']);
+
   toasts.clear();
   appLifecycle.next('paused');
-  await comes('By push', '14');
+  await comes('By push', '24');
   await comes('By the channel', 'channel-sos:n');
   appLifecycle.next('resumed');
   await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();

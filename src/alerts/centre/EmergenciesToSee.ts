@@ -39,8 +39,8 @@ export class EmergenciesToSee {
 
   private readonly visit: AccountVisit;
   private waiting: { readonly alert: AppAlert; readonly since: Date }[] = [];
-  /** The wake id by which each colleague's call for help was told last in this run. Without a caller, it stands for them. */
-  private readonly toldBy = new Map<number | string, string>();
+  /** Each colleague's latest call for help that was told in this run. Without a caller, its wake id stands for them. */
+  private readonly told = new Map<number | string, AppAlert>();
   /** By wake id, with what the card says of who calls, and where. */
   private readonly cards = new Map<string, { readonly alert: AppAlert; readonly words: string }>();
 
@@ -140,15 +140,19 @@ export class EmergenciesToSee {
    * A push tells of a call, and its channel tells of the same one to whoever comes onto it: two cards would be two
    * people in need. Gives since when the earlier word has waited.
    */
-  private takeBackTheEarlierWordOf({ kind, messageId, actorUserId, wakeId }: AppAlert): Date | undefined {
-    if (kind !== 'emergency' || messageId > 0) return undefined;
-    const caller = actorUserId || wakeId;
-    const earlier = this.toldBy.get(caller);
-    this.toldBy.set(caller, wakeId);
-    if (!earlier) return undefined;
-    const waited = this.waiting.find(({ alert }) => alert.wakeId === earlier);
-    this.drop(earlier);
-    AppNotifications.instance.takeBack(cardKeyOf(earlier));
+  private takeBackTheEarlierWordOf(call: AppAlert): Date | undefined {
+    if (call.kind !== 'emergency' || call.messageId > 0) return undefined;
+    const caller = call.actorUserId || call.wakeId;
+    const earlier = this.told.get(caller);
+    // The server's list may bring an old call last.
+    if (earlier && Number(call.wakeId) < Number(earlier.wakeId)) return undefined;
+    this.told.set(caller, call);
+    // The one on their own channel has no number, and goes on whatever is listed of another.
+    const goesOn = earlier && parseInteger(earlier.wakeId) === null && earlier.channelId !== call.channelId;
+    if (!earlier?.wakeId || goesOn) return undefined;
+    const waited = this.waiting.find(({ alert }) => alert.wakeId === earlier.wakeId);
+    this.drop(earlier.wakeId);
+    AppNotifications.instance.takeBack(cardKeyOf(earlier.wakeId));
     return waited?.since;
   }
 

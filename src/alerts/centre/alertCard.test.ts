@@ -69,6 +69,45 @@ it('shows a call for help next, from however many places somebody else has calle
   expect(toasts.showing.value.map(({ message }) => message)).toContainEqual(expect.stringContaining('Mei'));
 });
 
+it('has the latest of several emergencies in front, in whatever order they come', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(toasts.showAtMost(1));
+  onTestFinished(() => toasts.clear());
+  const comes = (title: string, wakeId: string, more: Partial<AppAlert> = {}) =>
+    showCardOf(AppAlert.of({ kind: 'emergency', title, wakeId, ...more }));
+  const readAll = () => {
+    const read: string[] = [];
+    for (let [card] = toasts.showing.value; card; [card] = toasts.showing.value) {
+      read.push(card.message);
+      toasts.remove(card.id);
+    }
+    return read;
+  };
+  comes('Old', '7');
+  comes('Perhaps old', '');
+  comes('Latest', '12');
+  comes('Alarm', '9', { kind: 'message', emergencyAlert: { id: 3, status: 'active', endsAt: null } });
+  comes('Older', '5');
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Latest']);
+  comes('On their channel', 'channel-sos:m');
+  expect(readAll()).toEqual(['On their channel', 'Latest', 'Alarm', 'Old', 'Older', 'Perhaps old']);
+
+  // What their own call has come to holds its place, and takes none.
+  comes('Old', '7');
+  toasts.critical('Your call for help went out', 'own');
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['Old']);
+  toasts.remove(toasts.showing.value[0]?.id ?? -1);
+  comes('Latest', '12');
+  expect(readAll()).toEqual(['Your call for help went out', 'Latest']);
+
+  // Who calls again in the same words has one card, which tells of the latest call.
+  comes('Kim', '7', { actorUserId: 8 });
+  comes('Mei', '8', { actorUserId: 9 });
+  comes('Kim', '9', { actorUserId: 8 });
+  expect(toasts.cards.map(({ key }) => key)).toEqual(['alert:9', 'alert:8']);
+});
+
 it('names whoever called for help while nobody looked as the directory does by now', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());

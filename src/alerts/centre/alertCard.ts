@@ -17,6 +17,7 @@ import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { channelOnScreen } from '../../navigation/channelOnScreen.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
 import { NoticesBloc } from '../../notices/NoticesBloc.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
@@ -77,13 +78,20 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   // A call for help says where. Whoever moves on and calls again has several cards.
   const from = actorUserId ? `${actorUserId}` : undefined;
   const ofTheMessage = NoticeRoute.leadsToAMessage(alert) && open;
+  // On their own channel somebody calls now. A call without a wake id may be days old.
+  const emergencyNumber = wakeId ? (parseInteger(wakeId) ?? Number.MAX_SAFE_INTEGER) : 0;
   if (emergencyAlert) {
     const news = { isKnown: () => wasWithdrawn(alert) };
-    toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, news, ...ofTheMessage });
+    toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, {
+      emergencyNumber,
+      icon: Campaign,
+      news,
+      ...ofTheMessage,
+    });
   } else if (kind === 'emergency') {
     // One that has waited says more than the banner: since when.
     const news = since ? undefined : { isKnown: () => isOnTheBanner(alert) };
-    toasts.critical(text, dedupeKey, { icon: EmergencyShare, from, news, ...ofTheMessage });
+    toasts.critical(text, dedupeKey, { emergencyNumber, icon: EmergencyShare, from, news, ...ofTheMessage });
   } else if (kind !== 'call') {
     const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;

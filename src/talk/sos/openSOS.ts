@@ -36,7 +36,9 @@ export async function openSOS(): Promise<void> {
   const conversation = openChat('branch') ?? openChat('channel');
   if (!conversation) {
     const instead = t(hasAChannel ? 'sos.speakInstead' : 'sos.joinFirst');
-    return AppNotifications.instance.critical(instead, 'sos-refused', { icon: SosIcon });
+    // At once, whoever else calls for help: else the press would seem lost.
+    const emergencyNumber = Number.POSITIVE_INFINITY;
+    return AppNotifications.instance.critical(instead, 'sos-refused', { emergencyNumber, icon: SosIcon });
   }
   if (refusal && conversation.scope === 'branch') {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });

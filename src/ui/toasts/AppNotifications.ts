@@ -31,6 +31,8 @@ export interface ToastOptions {
    */
   from?: string | undefined;
   priority?: AppToastPriority | undefined;
+  /** Of an emergency: the higher it is, the later that came. A card takes the place of those with a lower one. */
+  emergencyNumber?: number | undefined;
   /**
    * What anybody may read on a locked phone: true for the toast as it is, with its button. Without it, the toast waits
    * until somebody unlocks.
@@ -63,6 +65,7 @@ export interface ToastData {
   readonly whenLocked: string | true | undefined;
   readonly type: AppToastType;
   readonly priority: AppToastPriority;
+  readonly emergencyNumber: number | undefined;
   readonly icon: AppToastIcon | undefined;
   readonly duration: number;
   /** When the event happened last. */
@@ -110,6 +113,9 @@ const isNews = ({ news }: ToastData) => !news?.isKnown();
 /** Of what somebody says in passing, one card at a time: whoever writes much would cover the page. */
 const isSaidByTheSame = (a: ToastData, b: ToastData) =>
   a.from !== undefined && a.from === b.from && !a.waitsForThem && !b.waitsForThem;
+
+/** Whatever has none makes way for no emergency. */
+const numberOf = ({ emergencyNumber = Number.MAX_SAFE_INTEGER }: ToastData) => emergencyNumber;
 
 /** What has `news` may be a call that still rings. */
 const isAFailure = ({ priority, news }: ToastData) => priority === 'high' && !news;
@@ -190,6 +196,7 @@ export class AppNotifications {
       whenLocked: options.whenLocked,
       type,
       priority,
+      emergencyNumber: options.emergencyNumber,
       icon: options.icon,
       duration,
       happenedAt: Date.now(),
@@ -225,7 +232,7 @@ export class AppNotifications {
     dedupeKey: string,
     options: Pick<
       ToastOptions,
-      'from' | 'icon' | 'news' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'
+      'emergencyNumber' | 'from' | 'icon' | 'news' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'
     > = {},
   ): void {
     this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
@@ -348,16 +355,18 @@ export class AppNotifications {
     return wasRead ? { ...toast, waitsForThem: false } : toast;
   }
 
-  /** The card stays where it is. What it said of the same event may be true no longer. */
+  /** On screen the card stays where it is. What it said of the same event may be true no longer. */
   private repeat(card: ToastData, toast: ToastData): void {
     const { id, key, repeatCount } = card;
     const { happenedAt } = toast;
     const waitsForThem = card.waitsForThem || toast.waitsForThem;
-    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt, waitsForThem };
-    const latest = (other: ToastData) => (other === card ? now : other);
-    this.waiting = this.waiting.map(latest);
-    // One that was held back may be seen by now.
-    this.promoteFromQueue(this.showing.value.map(latest));
+    const isLater = (toast.emergencyNumber ?? 0) > numberOf(card);
+    const isTheSame = key === toast.key || isLater;
+    const now = isTheSame ? { ...toast, id, repeatCount } : { ...card, happenedAt, waitsForThem };
+    if (this.waiting.includes(card)) {
+      this.waiting = this.waiting.filter((other) => other !== card);
+      this.admit(now);
+    } else this.showing.next(this.showing.value.map((other) => (other === card ? now : other)));
     repeatCount.countUp();
   }
 
@@ -369,7 +378,7 @@ export class AppNotifications {
     else {
       const theirs = showing.filter((other) => isSaidByTheSame(other, toast));
       const displaced = (theirs.length > 0 ? theirs : showing)
-        .filter((other) => this.rankOf(other) < this.rankOf(toast))
+        .filter((other) => this.makesWayFor(toast, other))
         .toSorted((a, b) => this.byRank(b, a))[0];
       this.enqueue(displaced ? this.asItWasRead(displaced) : toast);
       const others = showing.filter((other) => other !== displaced);
@@ -404,7 +413,11 @@ export class AppNotifications {
       .filter((toast) => this.canBeSeen(toast))
       // A card that made way comes back before what has happened since.
       .toSorted(
-        (a, b) => this.turnOf(b) - this.turnOf(a) || this.lastTurnOf(a) - this.lastTurnOf(b) || a.id - b.id,
+        (a, b) =>
+          this.turnOf(b) - this.turnOf(a) ||
+          numberOf(b) - numberOf(a) ||
+          this.lastTurnOf(a) - this.lastTurnOf(b) ||
+          a.id - b.id,
       );
     const then = [...showing];
     for (const toast of inTheirOrder) if (this.hasRoomFor(toast, then)) then.push(toast);
@@ -416,8 +429,13 @@ export class AppNotifications {
     return showing.length < this.most.value && !showing.some((other) => isSaidByTheSame(other, toast));
   }
 
+  private makesWayFor(toast: ToastData, other: ToastData): boolean {
+    const isHigher = this.rankOf(toast) - this.rankOf(other);
+    return isHigher > 0 || (isHigher === 0 && numberOf(other) < (toast.emergencyNumber ?? 0));
+  }
+
   private byRank(a: ToastData, b: ToastData): number {
-    return this.rankOf(b) - this.rankOf(a);
+    return this.rankOf(b) - this.rankOf(a) || numberOf(b) - numberOf(a);
   }
 
   /** What they have just read over and over lets another card go first, be it a call for help. */
