@@ -95,7 +95,7 @@ it('reads an alarm aloud once where no notification can show it, however much ca
   expect(raised).toEqual([]);
   await client.catchUp({ somebodyIsLooking: true, raise });
   await client.catchUp({ somebodyIsLooking: true, raise });
-  expect([raised.length, raised.at(-1)]).toEqual([101, 'Fire']);
+  expect([raised.length, raised.at(-1)]).toEqual([100, 'Fire']);
 });
 
 it('does not keep an SOS waiting while a message is read aloud', async () => {
@@ -105,7 +105,7 @@ it('does not keep an SOS waiting while a message is read aloud', async () => {
   happens('message', 'Amara', fromAmara(41));
   happens('sos', 'Help');
   const announcing = announce();
-  await expect.poll(() => posted).toEqual(['Amara', 'Help']);
+  await expect.poll(() => posted).toEqual(['Help', 'Amara']);
   endReading(null);
   await announcing;
 });

@@ -25,31 +25,32 @@ const trace = (text: string) => traceOnDevice('CorvaneMissed', text);
 export async function announceWhatWasMissed(client: WakeServiceClient): Promise<Set<number>> {
   const { answered, store } = client;
   if (!CallWatchService.isTheAppOnScreen(store)) await answered.giveBackWhatNoToastTold();
-  const events = await client.unanswered();
-  trace(`the server listed ${events.length} thing(s) missed`);
   const handled = new Set<number>();
-  if (events.length === 0) return handled;
-
-  let upTo = Math.max(...events.map(wakeIdOf));
+  let dealtWith = Number.POSITIVE_INFINITY;
   const underWay: Promise<void>[] = [];
   // An SOS further down the list does not wait until a message has been read to its end.
   const readOut = (alert: AppAlert) => void underWay.push(readOutWhenClosed(alert, store));
-  for (const event of events) {
-    const id = wakeIdOf(event);
-    // An invitation is not claimed: it may have to be asked about a second time.
-    const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id, event.kind);
-    if (!answered.isInForce) return handled;
-    if (!isOurs) {
-      trace(`#${id} was already answered here`);
-      underWay.push(nameWhoCalls(event));
+  // One after the other: the phone may end this page at any moment, and what is claimed and not shown is lost.
+  const { events, upTo } = await client.unanswered(async (some) => {
+    for (const event of some) {
+      const id = wakeIdOf(event);
+      // An invitation is not claimed: it may have to be asked about a second time.
+      const isOurs =
+        event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id, event.kind);
+      if (!answered.isInForce) return;
+      if (!isOurs) {
+        trace(`#${id} was already answered here`);
+        underWay.push(nameWhoCalls(event));
+      }
+      const outcome = isOurs ? await announce(event, client, readOut) : 'handled';
+      if (id >= 1 && outcome === 'handled') handled.add(id);
+      if (event.kind === 'invite' && outcome === 'handled') await answered.remember([id]);
+      if (id >= 1 && outcome === 'couldNotAsk') dealtWith = Math.min(dealtWith, id - 1);
     }
-    const outcome = isOurs ? await announce(event, client, readOut) : 'handled';
-    if (id >= 1 && outcome === 'handled') handled.add(id);
-    if (id >= 1 && outcome === 'couldNotAsk') upTo = Math.min(upTo, id - 1);
-  }
+  });
+  trace(`the server listed ${events.length} thing(s) missed`);
 
-  await answered.remember(handled);
-  await answered.moveTo(upTo);
+  await answered.moveTo(Math.min(upTo, dealtWith));
   // The server lists no more what was seen, and is asked later whether an SOS still runs.
   const calls = events.filter(({ kind }) => kind === 'sos').map(wakeIdOf);
   const seen = [...handled].filter((id) => !answered.yetToSee.includes(id) && !calls.includes(id));

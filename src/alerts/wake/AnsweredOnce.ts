@@ -99,18 +99,13 @@ export class AnsweredOnce {
     if (ids.length > 0) await this.change(() => this.write(ids));
   }
 
-  /** Takes a fresh place. Everything at or below the floor counts as answered. */
-  startAt(cursor: number, floor = cursor): Promise<void> {
+  /** Takes a fresh place. Everything up to there counts as answered. */
+  startAt(wakeId: number): Promise<void> {
     const { store } = this;
     return this.change(async () => {
-      // Another copy was quicker, and may have claimed something since.
+      // Another copy was quicker.
       if (this.hasAPlace) return;
-      claims.delete(store);
-      await Promise.all([
-        store.setIntValue(keys.cursor, Math.max(0, cursor)),
-        store.setIntValue(keys.floor, Math.max(0, Math.min(floor, cursor))),
-        store.setStringList(keys.answered, []),
-      ]);
+      await Promise.all([store.setIntValue(keys.cursor, wakeId), store.setIntValue(keys.floor, wakeId)]);
     });
   }
 
@@ -145,7 +140,8 @@ export class AnsweredOnce {
     const left = this.isAnothers ? [] : this.store.getStringListValue(keys.leftToToasts).map(Number);
     if (left.length === 0) return;
     for (const id of left) await this.giveBack(id);
-    await this.putBack(Math.min(this.place, ...left.map((id) => id - 1)));
+    // To a device without a place, all that is listed would be news from then on.
+    if (this.hasAPlace) await this.putBack(Math.min(this.place, ...left.map((id) => id - 1)));
     await this.leaveToToasts([]);
   }
 
@@ -189,7 +185,7 @@ export class AnsweredOnce {
   }
 
   private isRecorded(wakeId: number): boolean {
-    if (!this.hasAPlace) return false;
+    if (this.isAnothers) return false;
     const answered = this.store.getStringListValue(keys.answered);
     return (
       wakeId <= this.store.getIntValue(keys.floor) || answered.some((one) => parseInteger(one) === wakeId)
@@ -197,8 +193,9 @@ export class AnsweredOnce {
   }
 
   private write(wakeIds: number[], list: keyof typeof most = 'answered'): Promise<void> {
-    const ids = new Set([...this.store.getStringListValue(keys[list]), ...wakeIds.map(String)]);
-    return this.store.setStringList(keys[list], [...ids].slice(-most[list]));
+    const ids = wakeIds.map(String);
+    const others = this.store.getStringListValue(keys[list]).filter((id) => !ids.includes(id));
+    return this.store.setStringList(keys[list], [...others, ...ids].slice(-most[list]));
   }
 
   /**

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AnsweredOnce } from './AnsweredOnce.ts';
@@ -25,12 +26,15 @@ async function start() {
 
 it('passes over all that a new device finds listed, on every page, but for an SOS', async () => {
   const { server, client, catchUp, happens, raised } = await start();
-  happens('message', 'Old');
+  happens('message', 'Old', { data: { scope: 'branch', emergency_alert: { id: 3 } } });
   happens('sos', 'Help');
   for (let count = 0; count < 120; count++) happens('broadcast', 'Old');
 
   server.disturb('/wake/pending', { code: 'service_unavailable' });
   expect(await catchUp()).toBe(0);
+  // As after an app that was killed before its toast had its time.
+  await client.answered.leaveToToasts([AppAlert.of({ kind: 'message', title: 'Live', wakeId: '1' })]);
+  await client.answered.giveBackWhatNoToastTold();
   expect(client.answered.hasAPlace).toBe(false);
 
   expect(await Promise.all([catchUp(), catchUp()])).toEqual([1, 1]);
@@ -41,6 +45,59 @@ it('passes over all that a new device finds listed, on every page, but for an SO
   expect(raised).toEqual(['Help', 'New']);
   expect(client.answered.place).toBe(123);
 });
+
+it('tells of an emergency as soon as its page of the list has come, and then of the rest', async () => {
+  const { server, store, client, catchUp, happens } = await start();
+  await catchUp();
+  const old = happens('sos', 'Old');
+  for (let count = 0; count < 320; count++) happens('broadcast', 'Drill');
+  happens('message', 'Fire', { data: { scope: 'branch', emergency_alert: { id: 3 } } });
+  const latest = happens('sos', 'Latest');
+  const before = server.requestsTo('/wake/pending').length;
+  const raised: [string, number][] = [];
+  const raise = async ({ title }: AppAlert) =>
+    void raised.push([title, server.requestsTo('/wake/pending').length - before]);
+  expect(await client.catchUp({ somebodyIsLooking: false, raise })).toBe(323);
+  expect(raised.slice(0, 4)).toEqual([
+    ['Old', 1],
+    ['Fire', 4],
+    ['Latest', 4],
+    ['Drill', 5],
+  ]);
+  // A push may still come late.
+  const otherCopy = new AnsweredOnce(Object.create(store));
+  expect([old, latest].map((id) => otherCopy.wasAnswered(id))).toEqual([true, true]);
+});
+
+it.each([
+  ['breaks', { drop: true }],
+  ['refuses them for a while', { code: 'service_unavailable' }],
+] as const)(
+  'tells a new device once of an SOS among years of messages, also where the line %s',
+  async (_how, disturbance) => {
+    const { server, client, happens } = await start();
+    for (let count = 0; count < 50; count++) happens('message', 'Old');
+    happens('sos', 'Help');
+    for (let count = 0; count < 4100; count++) happens('message', 'Old');
+    happens('sos', 'Help at last');
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    const raised: string[] = [];
+    const catchUp = () =>
+      client.catchUp({
+        somebodyIsLooking: true,
+        raise: async ({ title }) => {
+          if (raised.push(title) === 1) server.disturb('/wake/pending', disturbance);
+        },
+      });
+    const first = catchUp();
+    if ('code' in disturbance) await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+    await vi.advanceTimersByTimeAsync(30_000);
+    await first;
+    expect(client.answered.hasAPlace).toBe('code' in disturbance);
+    await catchUp();
+    expect(raised).toEqual(['Help', 'Help at last']);
+  },
+);
 
 it('raises nothing that was taken back, and tells "no more" from "could not ask"', async () => {
   const { server, client, catchUp, happens, raised } = await start();

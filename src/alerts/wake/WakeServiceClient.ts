@@ -1,3 +1,4 @@
+import { firstValueFrom, timer } from 'rxjs';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import { readObject } from '../../host/readers.ts';
@@ -11,10 +12,22 @@ import { nameWhoCalls } from './nameWhoCalls.ts';
 import { TakenBack } from './TakenBack.ts';
 import { wakeIdOf } from './wakeIdOf.ts';
 
-const mostPages = 40;
+const mostPages = 1000;
 const timeout = 12_000;
+/** Until a server that has had too many requests is asked on. */
+const asksOnAfter = 30_000;
 
 const catchingUp = new InFlight<number>();
+
+/** Claims events and tells of them. */
+type Take = (events: readonly JsonObject[]) => Promise<void>;
+
+const isSos = ({ kind }: JsonObject) => kind === 'sos';
+
+function isEmergency(event: JsonObject): boolean {
+  const alert = AppAlert.tryParse(event);
+  return alert !== null && AppAlert.isEmergency(alert);
+}
 
 export interface RaisesAlerts {
   readonly somebodyIsLooking: boolean;
@@ -45,23 +58,41 @@ export class WakeServiceClient {
         const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
         if (alert) raising.push(centre.raise(alert));
       };
-      const events = await this.unanswered();
-      for (const event of events) {
-        if (await answered.claim(wakeIdOf(event), event.kind)) raise(event);
-        else void nameWhoCalls(event);
-      }
+      const { upTo } = await this.unanswered(async (events) => {
+        const areOurs = await Promise.all(events.map((one) => answered.claim(wakeIdOf(one), one.kind)));
+        for (const [at, event] of events.entries()) {
+          if (areOurs[at]) raise(event);
+          else void nameWhoCalls(event);
+        }
+      });
       if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
       await Promise.all(raising);
-      if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)));
+      await answered.moveTo(upTo);
       return raising.length;
     });
   }
 
-  /** All that is newer than the device's place, as far as the server can be asked. Each is still to be claimed. */
-  async unanswered(): Promise<JsonObject[]> {
+  /**
+   * Hands over all that is newer than the device's place, as far as the server can be asked: the emergencies of each page
+   * as it comes, and the rest after them. To a device that is new here, all that is listed is old, but for an SOS.
+   */
+  async unanswered(take: Take): Promise<{ events: JsonObject[]; upTo: number }> {
     await this.answered.readFresh();
     const { answered } = this;
-    return answered.hasAPlace ? (await this.listSince(answered.place)).events : this.startFromNow(answered);
+    const isNew = !answered.hasAPlace;
+    const comesFirst = isNew ? isSos : isEmergency;
+    const { events, upTo, isWhole } = await this.listSince(answered.place, (page) =>
+      take(page.filter(comesFirst)),
+    );
+    const first = events.filter(comesFirst);
+    if (isNew) {
+      if (isWhole) await answered.startAt(upTo);
+      return { events: first, upTo };
+    }
+    await take(events.filter((event) => !first.includes(event)));
+    // So many others may have come after them that the record has lost them, and a push would tell of them again.
+    await answered.remember(first.map(wakeIdOf));
+    return { events, upTo };
   }
 
   /** Null when the server could not be asked. */
@@ -76,18 +107,6 @@ export class WakeServiceClient {
     await askTheServer('/wake/seen', { store: this.store, token: 'bearer', body: { wake_ids } });
   }
 
-  /** To a device that is new here, all that is listed is old, but for an SOS. */
-  private async startFromNow(answered: AnsweredOnce): Promise<JsonObject[]> {
-    const { events, upTo, isWhole } = await this.listSince(0);
-    if (!isWhole) return [];
-    const calls = events.filter(({ kind }) => kind === 'sos');
-    const floor = Math.min(upTo, ...calls.map(wakeIdOf).flatMap((id) => (id >= 1 ? id - 1 : [])));
-    const passedOver = events.filter(({ kind }) => kind !== 'sos').map(wakeIdOf);
-    await answered.startAt(upTo, floor);
-    await answered.remember(passedOver.filter((id) => id > floor));
-    return calls;
-  }
-
   /** What the person has yet to see, and the server still lists. From now on it counts as seen. */
   private async takeWhatWaits(): Promise<JsonObject[]> {
     const { answered } = this;
@@ -99,13 +118,18 @@ export class WakeServiceClient {
   }
 
   /** The list comes in pages: it asks on until one brings nothing new, or the server can't be asked. */
-  private async listSince(since: number): Promise<{ events: JsonObject[]; upTo: number; isWhole: boolean }> {
+  private async listSince(
+    since: number,
+    take?: Take,
+  ): Promise<{ events: JsonObject[]; upTo: number; isWhole: boolean }> {
     const events: JsonObject[] = [];
     let upTo = since;
     for (let page = 0; page < mostPages; page++) {
-      const more = await this.ask(upTo);
+      // Whoever has no place yet would begin anew, and never come to the end.
+      const more = await this.ask(upTo, since === 0 && upTo > 0);
       if (!more) return { events, upTo, isWhole: false };
       events.push(...more);
+      await take?.(more);
       const highest = Math.max(upTo, ...more.map(wakeIdOf));
       if (highest === upTo) break;
       upTo = highest;
@@ -113,9 +137,13 @@ export class WakeServiceClient {
     return { events, upTo, isWhole: true };
   }
 
-  private async ask(since: number): Promise<JsonObject[] | null> {
-    const { store } = this;
+  private async ask(since: number, isPatient = false): Promise<JsonObject[] | null> {
+    const { store, answered } = this;
     const answer = await askTheServer('/wake/pending', { store, method: 'GET', query: { since }, timeout });
+    if (isPatient && answer.kind === 'busy') {
+      await firstValueFrom(timer(asksOnAfter));
+      return answered.isInForce ? this.ask(since) : null;
+    }
     const events = readObject(bodyOfSuccess(answer)?.data)?.events;
     return Array.isArray(events) ? events.map(readObject).filter((event) => event !== null) : null;
   }
