@@ -1,10 +1,11 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { sendsPicture } from '../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { printedPolicies } from '../server/printedPolicies.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { leaveConversation, openConversation, write } from './chatting.ts';
+import { standBefore } from './nginx.ts';
 import { chooseServer, eventually, openTab, press, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
@@ -66,4 +67,31 @@ it.each([
   await openTab(page, 'Map');
   await tile;
   expect(refused).toEqual([]);
+});
+
+it('nginx before the server, as printed, lets people talk, and the app reads what it refuses', async () => {
+  const { server } = here;
+  const appOrigin = await serveTheApp(printedPolicies[0] ?? expect.fail());
+  const front = await standBefore(server, appOrigin, 'location = /refused { return 403; }');
+  onTestFinished(() => front.stop());
+  // From now on the server names the front's address as its own.
+  const origin = front.origin.replace('radio.', '');
+  const named = vi.spyOn(server, 'origin', 'get').mockReturnValue(origin);
+  onTestFinished(() => named.mockRestore());
+  const page = await here.newWindow();
+  await page.goto(appOrigin);
+  await chooseServer(page, origin);
+  await signIn(page, 'amara');
+  await press(page, 'Join a channel to start talking');
+  await talkButton(page).waitFor();
+  const lift = await hold(page);
+  await eventually(() => server.signaling.rooms.get('11')?.talk?.member.name).toBe('Amara Okafor');
+  await lift();
+
+  const statuses = await page.evaluate(async (origin) => {
+    const body = new Blob([new Uint8Array(101 * 1024 * 1024)]);
+    const answers = [fetch(`${origin}/refused`), fetch(`${origin}/api/`, { method: 'POST', body })];
+    return (await Promise.all(answers)).map(({ status }) => status);
+  }, origin);
+  expect(statuses).toEqual([403, 413]);
 });
