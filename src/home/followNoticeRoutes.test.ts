@@ -62,7 +62,7 @@ it.each([
   ['none during a call', '', true],
 ])("opens a channel's own messages for somebody on %s", async (_where, on, isInACall) => {
   await account.store.setStringValue('room_name', on);
-  const opened = vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue(true);
+  const opened = vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue();
   if (isInACall) {
     ActiveCallGuard.instance.connected('7');
     void pushPage(() => null, { name: 'call' });
@@ -219,13 +219,13 @@ describe('an SOS on another channel', () => {
       ['one who calls in a chat, too', [onHarbour, inTheTeamsChat], [11], '', [], []],
     ])('tells of all who still call, with %s', async (_whom, calls, held, on, shown, question) => {
       await account.store.setStringValue('room_name', on);
-      vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue(true);
+      vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue();
       await pressThatOf(calls, held);
       expect([cards(), whatWasAsked()]).toEqual([shown, question]);
     });
 
     it('has a card that opens the chat in which somebody asked', async () => {
-      const opened = vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue(true);
+      const opened = vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue();
       await pressThatOf([inPrivate, onHarbour], [9, 10]);
       AppNotifications.instance.showing.value
         .find(({ message }) => message.startsWith('Priya'))

@@ -1,3 +1,4 @@
+import { startTransition, useEffect, useState } from 'react';
 import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import PencilIcon from '~icons/material-symbols/edit-outline-rounded';
 import ChatsIcon from '~icons/material-symbols/forum-outline-rounded';
@@ -17,6 +18,9 @@ import { ConversationTile } from './ConversationTile.tsx';
 import { GroupChatTile } from './GroupChatTile.tsx';
 import { relativeChatTime } from './relativeChatTime.ts';
 import { ThinDivider } from './ThinDivider.tsx';
+
+/** To draw thousands of rows in one go stops a slow phone for seconds, also when somebody calls for help. */
+const drawnAtOnce = 300;
 
 interface ChatListViewProps {
   tab: ChatTab;
@@ -54,11 +58,12 @@ export function ChatListView(props: ChatListViewProps) {
 
 function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListViewProps) {
   const { rows, loading, failed } = useValue(tab.list.state);
+  const drawn = useMoreAndMore(rows.length);
   const now = new Date(useNow(60_000));
   if (rows.length > 0) {
     return (
       <RowsInPlace>
-        {rows.map((row) => (
+        {rows.slice(0, drawn).map((row) => (
           <ConversationTile
             key={peerOf(row)}
             conversation={row}
@@ -95,4 +100,13 @@ function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListVie
       </Button>
     </CenteredNote>
   );
+}
+
+/** How many rows are drawn by now, until it is all of them. */
+function useMoreAndMore(all: number): number {
+  const [drawn, setDrawn] = useState(drawnAtOnce);
+  useEffect(() => {
+    if (drawn < all) startTransition(() => setDrawn(drawn + drawnAtOnce));
+  }, [drawn, all]);
+  return drawn;
 }

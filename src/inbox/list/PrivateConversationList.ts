@@ -33,13 +33,14 @@ type Cache = ReturnType<typeof ChatConversationsCache.of>;
 
 const cacheKey = 'private-conversations';
 
-/** The account's private conversations, kept fresh between `start` and `stop`. */
+/** The account's private conversations, kept fresh between `start` and `stop` while somebody looks at them. */
 export class PrivateConversationList {
   readonly state = new BehaviorSubject<ListState>({ rows: [], loading: true, failed: false });
   private readonly poll = new SteadyPoll({ every: 4_000, atStart: true, round: () => this.load() });
   private readonly service: Requests;
   private readonly cache: Cache;
   private isRunning = false;
+  private isLookedAt = false;
   private events = Subscription.EMPTY;
   private asking: Promise<unknown> = Promise.resolve();
   /** Counts what the person has changed: an answer that was asked for before would undo it. */
@@ -66,6 +67,15 @@ export class PrivateConversationList {
     this.events.unsubscribe();
   }
 
+  /** Gives how they look away. What they have read elsewhere meanwhile is asked for at once. */
+  lookAt(): () => void {
+    this.isLookedAt = true;
+    void this.loadAfterAChange();
+    return () => {
+      this.isLookedAt = false;
+    };
+  }
+
   has(userId: number): boolean {
     return this.state.value.rows.some((row) => peerOf(row) === userId);
   }
@@ -74,8 +84,9 @@ export class PrivateConversationList {
     return waitingIn(this.state.value.rows, peer);
   }
 
+  /** Nothing is fetched that nobody sees: of thousands, the answer is long. */
   async load(): Promise<void> {
-    if (!this.isRunning) return;
+    if (!this.isRunning || !this.isLookedAt) return;
     const { changes } = this;
     const asking = this.service.conversations();
     this.asking = asking;

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { cloneElement, type ReactNode } from 'react';
+import { cloneElement, Profiler, type ReactNode } from 'react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
@@ -10,6 +10,7 @@ import { CallState } from '../../calls/records/CallState.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
 import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
@@ -126,6 +127,22 @@ it('leaves the focus on the row of a team whatever the server comes to call that
   await act(() => MyAccount.instance.heard(prefs(), { team: 'Medics' }));
   expect(tab.cards.value.map((card) => card.conversation)).toContainEqual({ scope: 'team', name: 'Medics' });
   expect(document.activeElement).toBe(row);
+});
+
+it('draws the conversations of years a part at a time, and in the end all of them', async () => {
+  const { show } = await chatPages();
+  aQuietChannel(prefs());
+  const tab = new ChatTab(AccountVisit.current.value ?? expect.fail(), {} as never);
+  const rows = readPrivateConversations(Array.from({ length: 620 }, (_, at) => ({ user_id: at + 1 })));
+  tab.list.state.next({ rows, loading: false, failed: false });
+  const drawn: number[] = [];
+  const count = () => void drawn.push(screen.getAllByTestId('conversation-tile').length);
+  await show(
+    <Profiler id="list" onRender={count}>
+      <ChatListView tab={tab} selected={null} onStartPrivateChat={() => {}} />
+    </Profiler>,
+  );
+  expect([...new Set(drawn)]).toEqual([300, 600, 620]);
 });
 
 it('opens a private chat again as the right comes back, also where the tab behind it has gone', async () => {

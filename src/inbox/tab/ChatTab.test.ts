@@ -49,7 +49,6 @@ let visit: AccountVisit;
 let channel: SocketBloc;
 let isNarrow: boolean;
 let isCovered: boolean;
-let closePage: () => void;
 let places: ChatPlace[];
 let warnings: string[];
 
@@ -87,15 +86,12 @@ async function openTab(): Promise<ChatTab> {
     isNarrow: () => isNarrow,
     isCovered: () => isCovered,
     push: (place) =>
-      new Promise<void>((closed) => {
+      new Promise<void>(() => {
         places.push(place);
-        closePage = () => {
-          places.pop();
-          closed();
-        };
       }),
   });
   running.add(tab.start());
+  running.add(tab.list.lookAt());
   running.add(tab.takeRequests());
   await pass(0);
   return tab;
@@ -412,16 +408,4 @@ it("keeps a team's page as it is when the server names that team, and opens it a
   expect(await nameOf('Valley')).toEqual([nameless, 'team:0:Valley']);
   expect(await nameOf('Medics')).toEqual(['team:0:Medics-0', 'team:0:Medics']);
   expect(nameless).not.toBe(tab.chats.paneKey);
-});
-
-it('asks for the list again when a page has closed', async () => {
-  const tab = await openTab();
-  isNarrow = true;
-  pendingChatPeer.next({ id: 0, name: '', at: 0, system: true });
-  expect([shown(tab), tab.chats.inPane.value]).toEqual(['private:0', null]);
-  asked('conversations').mockClear();
-  closePage();
-  await pass(0);
-  expect(shown(tab)).toBeNull();
-  expect(asked('conversations')).toHaveBeenCalledOnce();
 });

@@ -111,14 +111,13 @@ export class ChatTab {
   async openPrivate(peer: number | 'system', name: string, openAt = 0): Promise<void> {
     if (!mayOpenPrivateChatOrSay()) return;
     this.awaitingCard.unsubscribe();
-    const wasAPage = await this.chats.open({
+    await this.chats.open({
       kind: 'private',
       peer,
       name: peer === 'system' ? t('chat.systemMessages') : name,
       openAt,
       waitingCount: this.list.waitingIn(peer),
     });
-    if (wasAPage) await this.list.load();
   }
 
   openCard(card: GroupChatCard, openAt = 0): void {

@@ -38,20 +38,16 @@ export class OpenChats {
     return chat ? `${pageKeyOf(chat)}-${this.openings}` : '';
   }
 
-  /** True once a page of its own has closed again; false at once for the pane. */
-  async open(chat: OpenChat): Promise<boolean> {
+  /** Ends when its page has closed again, and at once in the pane. */
+  async open(chat: OpenChat): Promise<void> {
     const isNarrow = this.room.isNarrow();
     // What was left in the pane of a window that was wider must not come up behind the page.
     if (isNarrow) this.closePane();
-    if (isNarrow || this.room.isCovered()) {
-      await this.push(chat);
-      return true;
-    }
+    if (isNarrow || this.room.isCovered()) return this.push(chat);
     if (chat.openAt) this.openings++;
     // A page that is open stays, with what is being written or chosen there.
     else newestAskedFor.next(conversationOf(chat));
     this.inPane.next(chat);
-    return false;
   }
 
   async push(chat: OpenChat): Promise<void> {
