@@ -97,6 +97,10 @@ describe('an SOS on another channel', () => {
     onTestFinished(() => AppNotifications.instance.clear());
   });
 
+  const comeOnto = async (id: string) => {
+    await account.store.setStringValue('room_name', id);
+    channel.channelLink.next(id ? 'onTheChannel' : 'notOnAChannel');
+  };
   const press = (more: Partial<AppAlert> = {}) => {
     const alert = AppAlert.of({ ...amara, channelId: '12', ...more });
     // As its notification keeps it.
@@ -127,7 +131,7 @@ describe('an SOS on another channel', () => {
       () => Object.assign(account, { answer: () => answerWith({ events: [] }) }),
       ['Amara Okafor called for help. That SOS is over.'],
     ],
-    ['is on their own channel', () => account.store.setStringValue('room_name', '12'), []],
+    ['is on their own channel', () => comeOnto('12'), []],
     ['comes during a call', () => ActiveCallGuard.instance.connected('7'), [theCard]],
     ['comes during their own', () => channel.ownSos.next({ kind: 'live' }), [theCard]],
     ['is where they may not listen', () => (channelId = '13'), ['Amara Okafor needs help. Summit']],
@@ -218,7 +222,7 @@ describe('an SOS on another channel', () => {
       ['an SOS that is over on their own channel', [onHarbour], [], '12', [over], []],
       ['one who calls in a chat, too', [onHarbour, inTheTeamsChat], [11], '', [], []],
     ])('tells of all who still call, with %s', async (_whom, calls, held, on, shown, question) => {
-      await account.store.setStringValue('room_name', on);
+      await comeOnto(on);
       vi.spyOn(OpenChats.prototype, 'open').mockResolvedValue();
       await pressThatOf(calls, held);
       expect([cards(), whatWasAsked()]).toEqual([shown, question]);
@@ -246,9 +250,13 @@ describe('an SOS on another channel', () => {
       ]);
     });
 
-    it('tells of whoever calls on their own channel while that is lost', async () => {
-      await account.store.setStringValue('room_name', '12');
-      channel.channelLink.next('reconnecting');
+    it.each([
+      'reconnecting',
+      // Also for minutes, where the phone has kept the channel and its service can't be reached.
+      'connecting',
+    ] as const)('tells of whoever calls on their own channel while that is %s', async (link) => {
+      await comeOnto('12');
+      channel.channelLink.next(link);
       await pressThatOf([onHarbour], [9]);
       expect([cards(), whatWasAsked()]).toEqual([['Amara Okafor needs help'], []]);
     });

@@ -391,7 +391,7 @@ it('tells whoever opens the app, once, of all who called while it was closed and
     return toasts.showing.value.map(({ message }) => message);
   };
   appLifecycle.next('paused');
-  expect(await cards()).toEqual([]);
+  expect([await cards(), toasts.cards]).toEqual([[], []]);
   appLifecycle.next('resumed');
   expect(await cards()).toEqual(['Mei needs help. At the gate.', 'Kofi needs help. At the gate.']);
   toasts.clear();

@@ -24,11 +24,11 @@ const asksEvery = 30_000;
 /** One that is so new is shown before the server is asked: it may itself have brought the app to the front. */
 const isNewsFor = 10_000;
 
-/** Their own channel tells who calls there, unless its line is lost. It says nothing of a call in its chat. */
+/** Their own channel tells who calls there, once and while it is there. It says nothing of a call in its chat. */
 const isOnTheirChannel = ({ target, channel }: NoticeRoute) =>
   target === 'talkScreen' &&
   channel === joinedChannelId(prefs()) &&
-  getIt.get(SocketBloc).channelLink.value !== 'reconnecting';
+  getIt.get(SocketBloc).channelLink.value === 'onTheChannel';
 
 /**
  * The emergencies that came while nobody could see a card of them. Until then, and before it is shown, the server is
