@@ -193,6 +193,8 @@ describe('where a file does not come', () => {
     registration.active = {};
     refuse('.wasm');
     await expect(install()).rejects.toThrow('Failed to fetch');
+    // That try has kept the sound.
+    kept.clear();
     refuse('.wav');
     await install();
     expect(opensOffline()).toBe(true);

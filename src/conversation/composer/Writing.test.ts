@@ -741,6 +741,19 @@ describe('without a network', () => {
     expect(takenOnce().includes('Script alert')).toBe(!comesBack);
   });
 
+  it('a text that often got no answer does not come back for the page of a hotel, which refuses everything', async () => {
+    const { writing, write } = open();
+    answer = () => lost;
+    await write('I am hurt');
+    await flushWhileTheServerAnswers();
+    answer = () => blocked;
+    await flush();
+    expect(writing.text.value).toBe('');
+    answer = () => undefined;
+    await flush();
+    expect(takenOnce()).toEqual(['I am hurt']);
+  });
+
   it('whoever has left the conversation reads, too, that a firewall refuses their words', async () => {
     const { thread, write } = open();
     answer = () => blocked;
