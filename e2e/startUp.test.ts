@@ -78,6 +78,16 @@ describe('the start', () => {
     expect(refusals).toBe(3);
   });
 
+  it('offers a new page where an update of the app has taken a later script away', async () => {
+    const page = await here.newWindow();
+    await page.route(laterScript, (route) => route.fulfill({ status: 404 }));
+    await page.goto(here.server.origin);
+    await text(page, 'The app could not start yet');
+    await page.unroute(laterScript);
+    await page.getByRole('button', { name: 'Try again' }).click();
+    await page.getByLabel('Server URL').waitFor();
+  });
+
   it('is not begun anew for lost scripts that others write into its page', async () => {
     const page = await here.newWindow();
     const headers = { 'access-control-allow-origin': '*' };

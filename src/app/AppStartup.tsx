@@ -42,7 +42,7 @@ export function AppStartup({ startup }: { startup: Startup }) {
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   if (phase === 'ready') {
     return (
-      <WhenLoaded later={theApp} meanwhile={<StartupSplash />} whenLate={<StartupSplash slow />}>
+      <WhenLoaded later={theApp} meanwhile={<StartupSplash />} whenLate={<NotStarted {...whyItWaits.lost} />}>
         {({ MyApp }) => <MyApp />}
       </WhenLoaded>
     );
@@ -68,6 +68,11 @@ const whyItWaits = {
   unreadable: {
     title: 'The app could not start yet',
     text: 'The device does not let it open what it keeps here. It goes on trying by itself.',
+  },
+  // An update of the app may have taken that part away: then only a new page helps.
+  lost: {
+    title: 'The app could not start yet',
+    text: 'A part of it did not arrive. It goes on trying by itself.',
   },
 };
 const broken = {
