@@ -1,4 +1,4 @@
-import { distinctUntilChanged, filter, map, merge, Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, first, map, merge, Subscription, switchMap, timer } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { NamedChannel } from '../channel/NamedChannel.ts';
@@ -11,7 +11,7 @@ import { callerOf, namesOfCallers } from '../messages/callerOf.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { AppNotifications, type ToastData } from '../ui/toasts/AppNotifications.ts';
 import { turnOf, turnsOf } from './interruptions/turnOf.ts';
 
 /** What a call hears of the talk channel, and does to it. */
@@ -38,6 +38,7 @@ export interface TalkChannelHooks {
 
 const channelOffer = 'offer-channel-back';
 const channelLeft = 'left-channel-for-call';
+const offerStandsFor = 8_000;
 const thePhoneIsWaitedFor = 3_000;
 
 const mayGoBackNow = () => !somebodyLooks() && turnOf('wayBack') === 'now';
@@ -45,6 +46,17 @@ const mayGoBackNow = () => !somebodyLooks() && turnOf('wayBack') === 'now';
 const mayGoBack = merge(appLifecycle, ThePhoneIsLocked.instance.locked, turnsOf('wayBack')).pipe(
   map(mayGoBackNow),
   distinctUntilChanged(),
+);
+
+const isTheOffer = ({ key }: ToastData) => key === channelOffer;
+
+/** Somebody calls for help in the place of the offer, which could have had its time by now. */
+const behindACallForHelp = timer(offerStandsFor).pipe(
+  switchMap(() => AppNotifications.instance.showing),
+  first((showing) => {
+    const waits = AppNotifications.instance.cards.some(isTheOffer) && !showing.some(isTheOffer);
+    return waits && showing.some(({ priority }) => priority === 'critical') && somebodyLooks();
+  }),
 );
 
 /** Keeps a call and a talk channel from holding the voice at the same time. */
@@ -71,6 +83,8 @@ export class OneVoicePath {
   /** From the end of the call on. */
   private bringing = Subscription.EMPTY;
   private wayBack: Promise<void> | undefined;
+  /** For the offer of the latest call. */
+  private waiting = Subscription.EMPTY;
   /** They have heard since the last call that they are off this one. */
   private heardOf: NamedChannel | null = null;
 
@@ -117,13 +131,14 @@ export class OneVoicePath {
 
   /**
    * Offers the channel back. Also for a call that the server refused to start. Whenever nobody looks, the app goes back by
-   * itself, and the offer stands until it is there. It also does where nobody has answered: a window may be in sight, and
-   * whoever works beside it hears nothing of their channel.
+   * itself, and the offer stands until it is there. It also does where nobody has answered, or could: a window may be in
+   * sight, and whoever works beside it hears nothing of their channel.
    */
   async theCallEnded(): Promise<void> {
     const { left, neededHelp: names } = this;
     if (!left) return;
     this.heardOf = null;
+    this.waiting.unsubscribe();
     const isNeeded = names.length > 0;
     const offer = isNeeded ? 'oneVoice.goBackToHelp' : 'oneVoice.goBack';
     let isAnswered = false;
@@ -135,7 +150,7 @@ export class OneVoicePath {
       priority: 'normal',
       icon: ChannelIcon,
       dedupeKey: channelOffer,
-      duration: 8000,
+      duration: offerStandsFor,
       news: {
         isKnown: () => false,
         wasPutAway: () => {
@@ -156,6 +171,8 @@ export class OneVoicePath {
         this.wayBack = may ? this.bringThemBack() : undefined;
       });
     }
+    this.waiting = behindACallForHelp.subscribe(() => this.hooks?.nobodyAnswers(left));
+    this.bringing.add(this.waiting);
     await quietly(() => this.wayBack, thePhoneIsWaitedFor);
   }
 

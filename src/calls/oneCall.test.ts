@@ -234,10 +234,10 @@ describe('whoever has left their channel for a call', () => {
   const spoken: string[] = [];
   const comeBackTo = vi.fn(async () => true);
   const isOnAChannel = vi.fn(() => true);
-  const hasACall = async () => {
+  const hasACall = async (lasts = 0) => {
     here.call = wireCall('answered');
     here.open(false);
-    await here.pass(0);
+    await here.pass(lasts);
     isOnAChannel.mockReturnValue(false);
     void OngoingCall.instance.hangUp();
     await here.pass(1000);
@@ -360,6 +360,28 @@ describe('whoever has left their channel for a call', () => {
     await lookAway();
     expect(done).toEqual(then);
     expect(comeBackTo).toHaveBeenCalledTimes(then[0] === 'giveUpTheChannel' ? 0 : 1);
+  });
+
+  it('is led back 8 s after the call where a call for help has the place of the offer, and after each call anew', async () => {
+    const nobodyAnswers = vi.fn();
+    OneVoicePath.instance.hooks = { ...onTheValleyChannel, isOnAChannel, nobodyAnswers };
+    const toasts = AppNotifications.instance;
+    await hasACall();
+    toasts.critical('Mei needs help', 'sos');
+    expect(here.told()).toEqual(['Go back to Valley?', 'Mei needs help']);
+    await here.pass(10_000);
+    // They can still answer it.
+    expect(nobodyAnswers).not.toHaveBeenCalled();
+    onTestFinished(toasts.showAtMost(1));
+    expect([here.told(), nobodyAnswers.mock.calls.length]).toEqual([['Mei needs help'], 1]);
+
+    await hasACall();
+    await here.pass(5000);
+    await hasACall(10_000);
+    await here.pass(6900);
+    expect(nobodyAnswers).toHaveBeenCalledOnce();
+    await here.pass(100);
+    expect(nobodyAnswers.mock.calls).toEqual(Array(2).fill([{ id: '11', name: 'Valley' }]));
   });
 
   it('no longer reads that they have left it once they are back', async () => {
