@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
+import { operatorSendsNotice } from '../server/notices/verbs.fixture.ts';
 import { clock, status } from './calling.ts';
 import { composer, openConversation } from './chatting.ts';
 import { eventually, openTab, press } from './steps.ts';
@@ -152,4 +153,28 @@ it('talks by the space bar right after a message was sent, and writes no blank',
   await eventually(() => room.talk).toBeNull();
   await page.keyboard.type('Two minutes', { delay: 50 });
   expect([await composer(page).inputValue(), room.talk]).toEqual(['Two minutes', null]);
+});
+
+it('talks once the space bar is held under an announcement, which steps aside for that and no tap', async () => {
+  const { server } = here;
+  operatorSendsNotice(server, 'Fog on the fell');
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, server, 'amara');
+  const announcement = page.getByRole('dialog', { name: 'Announcements' });
+  const talker = () => server.signaling.roomFor('11').talk?.member.person.handle;
+  // Twice: it comes back.
+  for (const _ of [1, 2]) {
+    await announcement.waitFor();
+    await page.waitForTimeout(500);
+    await page.keyboard.press('Space', { delay: 100 });
+    await page.waitForTimeout(300);
+    expect([talker(), await announcement.count()]).toEqual([undefined, 1]);
+    for (const _ of ['down', 'repeats']) await page.keyboard.down('Space');
+    await eventually(talker).toBe('amara');
+    await announcement.waitFor({ state: 'hidden' });
+    await page.keyboard.down('Space');
+    expect(talker()).toBe('amara');
+    await page.keyboard.up('Space');
+    await eventually(talker).toBeUndefined();
+  }
 });

@@ -255,6 +255,26 @@ describe('with a keyboard', () => {
     expect(presses(7_000)).toEqual([true]);
   });
 
+  it('talks once the key is held under an announcement that came up by itself, which a tap only scrolls', () => {
+    void showDialog(() => null, { opensByItself: true });
+    document.body.insertAdjacentHTML('beforeend', '<div role="dialog"><button>Next</button></div>');
+    focusAfter(new KeyboardEvent('keydown', { code: 'Tab' }));
+    /** Gives whether the browser still scrolls or presses by it, and what was heard. */
+    const holds = (on: string) => {
+      heard = [];
+      const scrolls = [false, true].map((repeat) => key('keydown', 'Space', { repeat }, on));
+      key('keyup', 'Space', {}, on);
+      return [...scrolls, ...heard];
+    };
+    expect([key('keydown'), key('keyup'), heard]).toEqual([true, true, []]);
+    expect(holds('p')).toEqual([true, false, ...once]);
+    expect(holds('[role="dialog"]')).toEqual([true, false, ...once]);
+    expect(holds('[role="dialog"] button')).toEqual([true, true]);
+    // They have asked for this one.
+    void showDialog(() => null);
+    expect(holds('[role="dialog"]')).toEqual([true, true]);
+  });
+
   it('takes the key that was chosen, on every page and while somebody writes, but not out of a shortcut', async () => {
     await choose(keyF8);
     isTalkPageOpen = false;

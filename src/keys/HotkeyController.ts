@@ -10,7 +10,12 @@ import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { type ChosenKey, sosKey, talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { isABlankTooMany, isFreeForAHotkey, isWrittenNowhere } from './isFreeForAHotkey.ts';
+import {
+  isABlankTooMany,
+  isFreeForAHotkey,
+  isOnTheDialogItself,
+  isWrittenNowhere,
+} from './isFreeForAHotkey.ts';
 import { passByWhatWasClicked } from './passByWhatWasClicked.ts';
 
 export interface HotkeyServices {
@@ -42,8 +47,8 @@ export class HotkeyController {
   /** The keyboard's key that is down. */
   private held: string | null = null;
   private wrote = nothing;
-  /** The latest key was taken for a part of what they write. */
-  private isWriting = false;
+  /** The latest key was taken for a tap, by which they write, or scroll an announcement. */
+  private isATap = false;
 
   constructor(services: HotkeyServices) {
     this.services = services;
@@ -77,7 +82,7 @@ export class HotkeyController {
 
   private letGo(): void {
     this.held = null;
-    this.isWriting = false;
+    this.isATap = false;
     this.hold.end();
     aKeyIsRefused.next(false);
   }
@@ -120,18 +125,19 @@ export class HotkeyController {
   private keyDown(event: KeyboardEvent): void {
     const isStillDown = event.repeat && event.code === this.held;
     // Nobody holds a key that they write with: once it repeats, they talk.
-    const talksAfterAll = event.repeat && this.isWriting;
-    this.isWriting = false;
+    const talksAfterAll = event.repeat && this.isATap;
+    this.isATap = false;
     if (!isStillDown && !this.isForTalking(event)) {
       // Beside a key that is held, it was only brushed.
       if (!this.held) this.noteWhatIsWritten(event);
       return;
     }
-    // It scrolls nothing, and presses nothing that has come up under it.
-    event.preventDefault();
+    const scrolls = !event.repeat && openModals.value.length > 0;
+    // Else it scrolls nothing, and presses nothing that has come up under it.
+    if (!scrolls) event.preventDefault();
     if (isStillDown) return;
-    this.isWriting = !event.repeat && this.isBetweenWords(event);
-    if (this.isWriting) return;
+    this.isATap = scrolls || (!event.repeat && this.isBetweenWords(event));
+    if (this.isATap) return;
     this.held = event.code;
     // It went down where it was for something else, as in a dialog that has gone since.
     if (event.repeat && !talksAfterAll) aKeyIsRefused.next(true);
@@ -165,8 +171,9 @@ export class HotkeyController {
   private isForTalking(event: KeyboardEvent): boolean {
     const { store, isTalkPageOpen } = this.services;
     if (event.code !== talkKey.onTheKeyboard(store)) return false;
-    if (!isFreeForAHotkey(event) && !isABlankTooMany(event)) return false;
-    if (openModals.value.length > 0) return false;
+    if (![isFreeForAHotkey, isABlankTooMany, isOnTheDialogItself].some((is) => is(event))) return false;
+    // What nobody has asked for takes no key from anybody.
+    if (openModals.value.some(({ options }) => !options.opensByItself)) return false;
     return (event.code !== 'Space' || isTalkPageOpen()) && this.inputs.enabled;
   }
 

@@ -21,6 +21,10 @@ export const isABlankTooMany = (event: KeyboardEvent): boolean =>
   event.target instanceof HTMLTextAreaElement &&
   event.target.value === '';
 
+/** None of its controls has the focus. */
+export const isOnTheDialogItself = (event: KeyboardEvent): boolean =>
+  isPlain(event) && event.target instanceof Element && event.target.matches('[role="dialog"]');
+
 /** A letter that no field takes: somebody writes, and hasn't seen that yet. */
 export function isWrittenNowhere({ code, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (!/^(Key|Digit)/.test(code) || ctrlKey || altKey || metaKey) return false;
