@@ -27,6 +27,8 @@ export const messageKinds: Record<MessageKind, InWords> = {
   other: { name: '', told: 'inItsWords' },
 };
 
+export const isTold = (kind: MessageKind): boolean => messageKinds[kind].told !== 'not';
+
 /** For what has only the server's word, such as the row of a list. */
 export function kindNamed(word: string): MessageKind {
   if (isKind(word)) return word;

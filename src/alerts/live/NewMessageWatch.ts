@@ -11,9 +11,9 @@ import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { addressKeyOf, type ConversationId, isSystemThread, keyOf } from '../../messages/ConversationId.ts';
-import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
+import { contentOf } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
-import { messageKinds } from '../../messages/messageKinds.ts';
+import { isTold } from '../../messages/messageKinds.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -24,8 +24,6 @@ import { announceMessage } from './announceMessage.ts';
 import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 
 const looksEvery = 10_000;
-
-const isTold = (kind: MessageKind) => messageKinds[kind].told !== 'not';
 
 const isInFront = () => appLifecycle.value === 'resumed';
 

@@ -1,5 +1,6 @@
 import ChatBubble from '~icons/material-symbols/chat-bubble-outline-rounded';
 import Forum from '~icons/material-symbols/forum-outline-rounded';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -17,13 +18,15 @@ const cues = {
   group: 'playBranchMessage',
 } as const;
 
+export const playCueIn = ({ scope }: ConversationId): void => AudioPlayerHelper[cues[scope]]();
+
 /** A cue and a toast, unless the person is reading that conversation. */
 export function announceMessage(message: NewMessage): void {
   const { conversation, messageId, senderId, senderName } = message;
   if (isOnScreen(conversation)) return;
   const { scope } = conversation;
   const { what, preview, dedupeKey, route } = ChatNotice.forMessage(message);
-  AudioPlayerHelper[cues[scope]]();
+  playCueIn(conversation);
   // Each message is news, also right after the toast of the one before.
   AppNotifications.instance.resolve(dedupeKey);
   AppNotifications.instance.show(`${what} ${preview}`, {

@@ -1,8 +1,12 @@
+import { playCueIn } from '../../alerts/live/announceMessage.ts';
 import { SaidOnce } from '../../alerts/SaidOnce.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { NewMessageDivider } from '../../chat/NewMessageDivider.ts';
+import { windowFocus } from '../../host/windowFocus.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { contentOf } from '../../messages/contentOf.ts';
+import { isTold } from '../../messages/messageKinds.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { ChatThread } from './ChatThread.ts';
@@ -29,13 +33,24 @@ export class ReadMarks {
     return NewMessageDivider.settle(state.value.dividerAt, this.openedUpTo, listed, new Set(own));
   }
 
-  /** For the latest messages, once they are on screen: nothing else tells of them any more, whether somebody looks or not. */
+  /**
+   * For the latest messages, once they are on screen: nothing else tells of them any more, whether somebody looks or not.
+   * So they sound here for whoever works in another window.
+   */
   areShown(messages: readonly ChatMessage[]): void {
     const { conversation } = this.thread.inputs;
     const newest = Math.max(0, ...idsOf(messages));
-    if (this.newestShown !== null && newest <= this.newestShown) return;
+    const before = this.newestShown;
+    if (before !== null && newest <= before) return;
     this.newestShown = newest;
-    void new SaidOnce(prefs()).upTo(conversation, newest);
+    const said = new SaidOnce(prefs());
+    const isNews = (message: ChatMessage) =>
+      !message.mine &&
+      !message.deleted &&
+      isTold(contentOf(message).kind) &&
+      !said.knows(conversation, message.id);
+    if (before !== null && !windowFocus.value && messages.some(isNews)) playCueIn(conversation);
+    void said.upTo(conversation, newest);
     void SystemNotices.instance.clearConversation(conversation);
   }
 

@@ -1,5 +1,6 @@
 import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { SaidOnce } from '../../alerts/SaidOnce.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
@@ -14,6 +15,8 @@ import { isInFront, isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pause } from '../../network/pause.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { answered, nextPoll, threadsInTest } from './threadsInTest.fixture.ts';
@@ -131,7 +134,7 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   expect(history).not.toHaveBeenCalled();
 });
 
-it('reads nothing in a window that stands beside another one, though nothing else tells of it, and all once it has the focus', async () => {
+it('reads nothing in a window that stands beside another one, and all once it has the focus', async () => {
   const { visit, server, history, window, everythingIsOld, open } = await threadsInTest();
   onTestFinished(() => windowFocus.next(true));
   const cleared = vi.spyOn(SystemNotices.instance, 'clearConversation');
@@ -158,6 +161,33 @@ it('reads nothing in a window that stands beside another one, though nothing els
   windowFocus.next(false);
   await nextPoll();
   expect(window).toHaveBeenCalledOnce();
+});
+
+it('sounds for what others write into the open chat while another window has the focus, as far as it is news', async () => {
+  const { server, open } = await threadsInTest();
+  onTestFinished(() => windowFocus.next(true));
+  const sound = vi.spyOn(AudioPlayerHelper, 'playTeamMessage').mockReturnValue();
+  const soundsFor = async (given: Partial<ChatMessage>) => {
+    sound.mockClear();
+    server.says = [...theirs(1), aMessage(given)];
+    await nextPoll();
+    await nextPoll();
+    return sound.mock.calls.length;
+  };
+  windowFocus.next(false);
+  server.says = theirs(1);
+  open();
+  await answered();
+  expect(sound).not.toHaveBeenCalled();
+  expect(await soundsFor({ id: 2 })).toBe(1);
+  expect(await soundsFor({ id: 3, mine: true })).toBe(0);
+  // It has rung.
+  expect(await soundsFor({ id: 4, kind: 'call' })).toBe(0);
+  // A notification has told of it.
+  await new SaidOnce(prefs()).upTo({ scope: 'team' }, 5);
+  expect(await soundsFor({ id: 5 })).toBe(0);
+  windowFocus.next(true);
+  expect(await soundsFor({ id: 6 })).toBe(0);
 });
 
 it('tells the server that messages were read once they are on screen, and again where that got lost', async () => {
