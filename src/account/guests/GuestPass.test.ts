@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { GuestPass } from './GuestPass.ts';
 
 const server_time = '2026-05-01T12:00:00Z';
@@ -34,6 +34,21 @@ it.each([
     expiresAt,
     mayTalk,
   });
+});
+
+it.each([
+  ['2026-05-01T15:45:00+02:00', '2026-05-01T13:00:00Z'],
+  ['2026-05-03T12:45:00', '2026-05-01T12:00:00Z'],
+  ['2026-05-03', '2026-05-01T12:00:00Z'],
+])("takes its server's time from an end at %s only where that names its zone", (time, now) => {
+  vi.useFakeTimers({ now: new Date('2026-05-01T12:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  const guest_visit = { expires_at: time, seconds_left: 2700 };
+  for (const more of [{}, { server_time: '2026-05-04T12:00:00' }]) {
+    const { letInAt, expiresAt } =
+      GuestPass.fromLogin({ guest: true, guest_visit, ...more }) ?? expect.fail();
+    expect([letInAt, Number(expiresAt) - Number(letInAt)]).toEqual([new Date(now), 2_700_000]);
+  }
 });
 
 it('gives no pass to anybody but a guest', () => {

@@ -1,5 +1,5 @@
 import { readObject } from '../../host/readers.ts';
-import { optionalDateTime, optionalString } from '../../network/contractReaders.ts';
+import { type JsonObject, optionalDateTime, optionalString } from '../../network/contractReaders.ts';
 import { ServerClock } from '../requests/ServerClock.ts';
 
 /** On what terms a guest is let in. */
@@ -13,6 +13,10 @@ export interface GuestPass {
   readonly mayTalk: boolean;
 }
 
+/** One without its zone is read as one of the device's own, and may be hours off. The `-` of a date is no zone. */
+const timeWithItsZone = (json: JsonObject, key: string): number | undefined =>
+  /:.*[z+-]/i.test(optionalString(json, key) ?? '') ? optionalDateTime(json, key)?.getTime() : undefined;
+
 export const GuestPass = {
   /** Null when the answer to a sign-in lets in somebody else than a guest. */
   fromLogin(answer: Readonly<Record<string, unknown>>): GuestPass | null {
@@ -22,8 +26,8 @@ export const GuestPass = {
     const end = optionalDateTime(visit, 'expires_at');
     const secondsLeft = visit.seconds_left;
     const left = typeof secondsLeft === 'number' && secondsLeft > 0 ? Math.round(secondsLeft) * 1000 : 0;
-    const serverTime = optionalDateTime(answer, 'server_time')?.getTime();
-    const now = serverTime ?? (end && left ? end.getTime() - left : Date.now());
+    const endsAt = timeWithItsZone(visit, 'expires_at');
+    const now = timeWithItsZone(answer, 'server_time') ?? (endsAt && left ? endsAt - left : Date.now());
     return {
       visitName: optionalString(visit, 'name') ?? '',
       channelName: optionalString(channel, 'name') ?? '',
