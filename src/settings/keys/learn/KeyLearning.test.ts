@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { HardwareKeys } from '../../../keys/HardwareKeys.ts';
 import { VolumeKeysControl } from '../../../keys/VolumeKeysControl.ts';
+import { dismissAllModals, openModals } from '../../../ui/layout/modals.ts';
 import { KeyLearning } from './KeyLearning.ts';
+import { LearnAPhoneKeySheet } from './LearnAPhoneKeySheet.tsx';
 
 vi.mock('../../../host/inAndroidHost.ts', () => ({ inAndroidHost: true }));
 
@@ -42,4 +44,18 @@ it('refuses the other key, waits no longer for that, and then still says why', (
   vi.advanceTimersByTime(1);
   expect(learning.state.value).toEqual({ stage: 'nothingCame', wasRefused: true });
   expect(HardwareKeys.captured.observed).toBe(false);
+});
+
+it('comes up as a sheet on a wide window too, without a grip, and listens no longer once that is closed', async () => {
+  vi.stubGlobal('window', { innerWidth: 1440, innerHeight: 860 });
+  vi.stubGlobal('document', {});
+  vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }));
+  const stop = vi.spyOn(KeyLearning.prototype, 'stop');
+  const closed = LearnAPhoneKeySheet.open({ title: '', otherKey: null, refusal: '', onSave: async () => {} });
+  expect(openModals.value).toMatchObject([{ kind: 'sheet' }]);
+  expect(openModals.value[0]?.options.showDragHandle).toBeUndefined();
+  dismissAllModals();
+  await closed;
+  vi.unstubAllGlobals();
+  expect(stop).toHaveBeenCalledOnce();
 });

@@ -7,7 +7,7 @@ import type { HwKeyEvent } from '../../../host/channels/hardwareKeysChannel.ts';
 import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { ModalTitle } from '../../../ui/layout/ModalTitle.tsx';
-import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
+import { showSheetOrDialog } from '../../../ui/layout/modals.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import { KeyLearning } from './KeyLearning.ts';
@@ -25,8 +25,8 @@ export interface KeyToLearn {
 export const LearnAPhoneKeySheet = {
   async open(key: KeyToLearn): Promise<void> {
     const learning = new KeyLearning(key.otherKey);
-    await showAdaptiveModal((close) => <Sheet {...key} learning={learning} close={close} />, {
-      maxWidth: 460,
+    await showSheetOrDialog((close) => <Sheet {...key} learning={learning} close={close} />, {
+      isScrollControlled: true,
     });
     learning.stop();
   },
