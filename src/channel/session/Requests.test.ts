@@ -60,6 +60,18 @@ it('tells of a bad connection only when it is one, and then every five minutes',
   expect(told).toHaveBeenCalledTimes(2);
 });
 
+it('takes no event that an older service leaves without an answer for a bad connection', async () => {
+  const { service, session, events } = await sessionInTest();
+  const told = vi.fn();
+  events.guardrailNotice.subscribe(told);
+  await session.connection.connect();
+  service.answers.unknown = () => silence;
+  for (let each = 0; each < 9; each++) void session.requests.socketRequestWithTimeout('unknown', {});
+  await session.requests.socketRequestWithTimeout('known', {});
+  await pass(10);
+  expect([told.mock.calls, session.guardrails.quality]).toEqual([[], 'online']);
+});
+
 it('says once in two minutes that the organisation does not allow something, and does nothing', async () => {
   const { service, session, events, store } = await sessionInTest();
   await session.connection.connect();

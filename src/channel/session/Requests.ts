@@ -16,6 +16,9 @@ interface Acknowledgement {
 
 /** Every request to the voice service goes through here. Each ends within ten seconds, one way or the other. */
 export class Requests extends SessionPart {
+  /** How many were answered in time. */
+  private answered = 0;
+
   /** Whether the service acknowledged the request. */
   async socketRequestWithTimeout(
     event: string,
@@ -36,13 +39,17 @@ export class Requests extends SessionPart {
   }
 
   private async ask(event: string, payload: Payload, wanted: Acknowledgement = {}): Promise<unknown> {
+    const answeredBefore = this.answered;
     try {
       if (!this.line.isConnected) return noAnswer;
       const answer = await this.emitWithTimeout(event, payload, wanted.take);
+      // An older service doesn't know every event. Whoever answers others meanwhile has a good line.
+      if (answer === noAnswer && this.answered > answeredBefore) return noAnswer;
       if (answer === noAnswer || (wanted.mustSaySomething && answer === null)) {
         this.failed(true);
         return noAnswer;
       }
+      this.answered += 1;
       this.session.guardrails.recordSocketRequestSucceeded();
       return answer;
     } catch {
