@@ -81,6 +81,7 @@ it.each<[FakeAnswer, object]>([
     { call: null, error: 'customer_group_call_off' },
   ],
   [noNetwork, { call: null, error: 'nobody_knows' }],
+  [{ status: 501 }, { call: null, error: 'call_failed' }],
   [answerWith({ peers: [] }), { call: null, error: 'call_failed' }],
   [
     answerWith({ rtc_room: 'r', peers: [1, 2, 3] }),

@@ -16,6 +16,7 @@ it.each([
   [425, 'busy', 'busy', 'notTheServer', 'notTheServer'],
   [429, 'busy', 'busy', 'busy', 'busy'],
   [500, 'busy', 'busy', 'notTheServer', 'notTheServer'],
+  [501, 'answered', 'answered', 'notTheServer', 'notTheServer'],
   [503, 'busy', 'busy', 'notTheServer', 'notTheServer'],
 ])('knows whether a %i decides anything', (status, ...expected) => {
   const kinds = [json, '', page, 'Unauthorized'].map((data) => {
