@@ -36,5 +36,7 @@ export function contentOf(message: ChatMessage): MessageContent {
   if (contact) return { kind: 'contact', contact };
   const place = parseLocationMessage(body);
   if (place) return { kind: 'location', place };
-  return { kind: kind === '' || kind === 'text' ? 'text' : 'other', text };
+  if (kind === '' || kind === 'text') return { kind: 'text', text };
+  // Of a newer server, and perhaps without words.
+  return { kind: 'other', text: text.trim() ? text : 'Message' };
 }

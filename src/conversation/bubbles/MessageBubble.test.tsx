@@ -64,6 +64,11 @@ it('keeps markup as text, and runs a Persian message from the right', () => {
   expect(screen.getByText(`سلام ${markup}`).dir).toBe('rtl');
 });
 
+it('shows that there is a message, though a newer server has sent a kind without words', () => {
+  show({ kind: 'poll', body: '' });
+  expect(screen.getByText('Message')).toBeTruthy();
+});
+
 it('names whom a message was forwarded from as the directory does by now', () => {
   const { container } = show({ forwardedFrom: 'Amara', forwardedFromUserId: 3 });
   const names = DirectoryNames.instance;
