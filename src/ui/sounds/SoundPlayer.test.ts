@@ -21,6 +21,10 @@ class AudioContextInTest {
     if (isTouched) this.state = 'running';
   }
 
+  async close() {
+    this.state = 'closed';
+  }
+
   async suspend() {
     this.state = 'suspended';
   }
@@ -51,6 +55,16 @@ it('forgets a short sound that the browser refused, and starts what rings with t
   expect(context.state).toBe('running');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(context.state).toBe('running');
+});
+
+it('waits for no touch once it is closed', () => {
+  const player = new SoundPlayer();
+  player.repeat(recording, 1);
+  document.dispatchEvent(new Event('pointerup'));
+  player.close();
+  isTouched = true;
+  document.dispatchEvent(new Event('keydown'));
+  expect(context.state).toBe('closed');
 });
 
 it('saves power while nothing is played, and is there again for the next sound', async () => {

@@ -16,6 +16,7 @@ let outputDevice = '';
 /** A way for the app's own sounds to the ear, there until it is closed. */
 export class SoundPlayer {
   private readonly context = new AudioContext({ latencyHint: 'interactive' });
+  private readonly closing = new AbortController();
   private falling: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -52,14 +53,16 @@ export class SoundPlayer {
     round.copyToChannel(recording.getChannelData(0), 0);
     this.start(round).loop = true;
     clearTimeout(this.falling);
+    const { signal } = this.closing;
     for (const touch of ['pointerup', 'keydown']) {
-      document.addEventListener(touch, this.wake, { once: true, capture: true });
+      document.addEventListener(touch, this.wake, { once: true, capture: true, signal });
     }
   }
 
   close(): void {
     players.delete(this);
     clearTimeout(this.falling);
+    this.closing.abort();
     this.context.close().catch(() => {});
   }
 
