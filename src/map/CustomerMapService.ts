@@ -9,12 +9,12 @@ export class MapMenuClosed extends Error {}
 
 /** No answer came that says where people are. */
 export class MapServerProblem extends Error {
-  /** The server said that it has too much to do. */
-  readonly busy: boolean;
+  /** `busy`: the server said that it has too much to do. `noMap`: it knows no map, as an older one does. */
+  readonly why: 'busy' | 'noMap' | 'noPositions';
 
-  constructor(busy: boolean) {
-    super(busy ? 'The server is busy.' : 'The server gave no positions.');
-    this.busy = busy;
+  constructor(why: MapServerProblem['why']) {
+    super(`The map's server gave no answer: ${why}.`);
+    this.why = why;
   }
 }
 
@@ -36,14 +36,17 @@ export class CustomerMapService {
     const body = channelId ? { active_channel_id: channelId } : {};
     const answer = await askTheServer('/map/positions', { body, store: this.store, signal });
     if (answer.kind === 'dropped') return MapPositions.empty;
-    if (answer.kind === 'offline') throw new MapServerProblem(false);
-    if (answer.kind === 'busy') throw new MapServerProblem([429, 503].includes(answer.status));
+    if (answer.kind === 'offline') throw new MapServerProblem('noPositions');
+    if (answer.kind === 'busy') {
+      throw new MapServerProblem([429, 503].includes(answer.status) ? 'busy' : 'noPositions');
+    }
 
     const { status } = answer;
     if (status === 403 && errorCodeOf(answer).includes('menu_off')) throw new MapMenuClosed();
     if (status === 401 || isForbidden(answer)) return MapPositions.empty;
+    if ([404, 405, 501].includes(status)) throw new MapServerProblem('noMap');
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
-    if (!positions) throw new MapServerProblem(false);
+    if (!positions) throw new MapServerProblem('noPositions');
     return positions;
   }
 }

@@ -22,6 +22,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CameraInTest } from './CameraInTest.fixture.ts';
 import { MapPoint } from './MapPoint.ts';
+import { MapPositions } from './MapPositions.ts';
 import { TeamMap } from './TeamMap.ts';
 
 const path = '/map/positions';
@@ -162,6 +163,19 @@ describe('the people', () => {
     await map.shown();
     expect([names(), map.serverNotice.value]).toEqual([[], null]);
   });
+
+  it.each([404, 405, 501])(
+    'are nobody, and no trouble, on a server that knows no map (%i)',
+    async (status) => {
+      map.positions.next(MapPositions.knownSince('as of 14:05', MapPositions.empty));
+      server.disturb(path, { status: 503 });
+      await map.shown();
+      expect(map.serverNotice.value).toContain('busy');
+      server.disturb(path, { status });
+      await map.shown();
+      expect(map.serverNotice.value).toBeNull();
+    },
+  );
 
   it('are read strictly, and a malformed one takes no SOS with it', async () => {
     const odd = { user_id: 7.9, online: 'true', status_visible: null, call_kind: '', ago: '' };

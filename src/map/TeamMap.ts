@@ -14,7 +14,7 @@ import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerMapService, MapServerProblem } from './CustomerMapService.ts';
 import { MapPoint } from './MapPoint.ts';
-import { MapPositions, type MapScope } from './MapPositions.ts';
+import { MapPositions, type MapScope, mapScopes } from './MapPositions.ts';
 import { MapSearch } from './MapSearch.ts';
 import { OwnPosition } from './OwnPosition.ts';
 
@@ -132,8 +132,14 @@ export class TeamMap {
       if (!allowed.includes(this.scope.value)) this.scope.next(allowed.at(-1) ?? 'branch');
     } catch (error) {
       if (!(error instanceof MapServerProblem)) return;
-      this.serverNotice.next(error.busy ? busyNotice : whyNoAnswerCame());
+      this.serverNotice.next(this.noticeOf(error));
     }
+  }
+
+  private noticeOf({ why }: MapServerProblem): string | null {
+    if (why === 'busy') return busyNotice;
+    const hasPeople = mapScopes.some((scope) => this.positions.value[scope].length > 0);
+    return why === 'noMap' && !hasPeople ? null : whyNoAnswerCame();
   }
 }
 
