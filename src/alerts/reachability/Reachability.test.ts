@@ -136,9 +136,18 @@ it.each([
 });
 
 it.each([
-  ["is told though this account's server has passed its number", 2, ['Somebody needs help']],
-  ['is over where there is no other account', 1, []],
-])('an SOS by push that the server does not list %s', async (_what, accounts, told) => {
+  [
+    "is told though this account's server has passed its number",
+    'api_session_present',
+    ['Somebody needs help'],
+  ],
+  [
+    'is told where another account can renew its session',
+    'api_refresh_session_present',
+    ['Somebody needs help'],
+  ],
+  ['is over where everybody else has signed out', null, []],
+] as const)('an SOS by push that the server does not list %s', async (_what, session, told) => {
   const { store } = await alertsInTest();
   getIt.lazySingleton(LiveStateService, () => new LiveStateService());
   const arrivals = new Subject<Record<string, unknown>>();
@@ -146,8 +155,9 @@ it.each([
   const raise = vi.spyOn(AlertCentre.instance, 'raise').mockResolvedValue();
   const running = Reachability.start();
   onTestFinished(() => running.unsubscribe());
-  const profiles = ['a', 'b'].slice(0, accounts).map((id) => ({ id, server_id: id }));
+  const profiles = ['a', 'b'].map((id) => ({ id, server_id: id }));
   await store.setStringValue('account_profiles', JSON.stringify(profiles));
+  if (session) await store.setBoolValue(`${session}::b::b`, true);
   const { answered } = new WakeServiceClient(store);
   await answered.startAt(400);
 
@@ -155,7 +165,7 @@ it.each([
   for (const wake_id of ['7', '407'])
     arrivals.next({ wake_id, kind: 'sos', scope: 'private', from_user_id: '7', message_id: '5' });
   // Where there is one account, nothing needs to be asked about a number that its server has passed.
-  await vi.waitFor(() => expect(listing).toHaveResolvedTimes(accounts), 4000);
+  await vi.waitFor(() => expect(listing).toHaveResolvedTimes(session ? 2 : 1), 4000);
   expect(raise.mock.calls.map(([{ title }]) => title)).toEqual([...told, ...told]);
   expect(raise.mock.calls.every(([alert]) => !NoticeRoute.leadsToAMessage(alert))).toBe(true);
 });

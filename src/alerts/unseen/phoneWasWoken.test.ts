@@ -199,14 +199,14 @@ it.each(['call', 'invite'])(
   },
 );
 
-const saveTwoAccounts = () =>
-  prefs().setStringValue(
-    'account_profiles',
-    JSON.stringify([
-      { id: 'a', server_id: 'one' },
-      { id: 'b', server_id: 'two' },
-    ]),
-  );
+async function saveTwoAccounts() {
+  const accounts = [
+    { id: 'a', server_id: 'one' },
+    { id: 'b', server_id: 'two' },
+  ];
+  await prefs().setStringValue('account_profiles', JSON.stringify(accounts));
+  await prefs().setBoolValue('api_session_present::two::b', true);
+}
 
 it.each(['7', '400'])(
   "tells an SOS that another account's server pushed as #%s, and no old news with it",
