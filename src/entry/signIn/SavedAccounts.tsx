@@ -11,23 +11,25 @@ export function SavedAccounts({ flow }: { flow: SignInFlow }) {
   return (
     <section className={styles.accounts} aria-label={t('signIn.savedAccounts')}>
       <h2 className={styles.title}>{t('signIn.savedAccounts')}</h2>
-      {savedLogins.map((login) => (
-        <button
-          key={`${login.address} ${login.username}`}
-          type="button"
-          className={styles.account}
-          disabled={busy}
-          onClick={() => flow.pick(login)}
-        >
-          <span className={styles.face} aria-hidden="true">
-            {login.username.charAt(0).toUpperCase()}
-          </span>
-          <span className={styles.words}>
-            <span className={styles.name}>{login.username}</span>
-            {login.address !== fields.address && <span className={styles.address}>{login.address}</span>}
-          </span>
-        </button>
-      ))}
+      <div className={styles.rows}>
+        {savedLogins.map((login) => (
+          <button
+            key={`${login.address} ${login.username}`}
+            type="button"
+            className={styles.account}
+            disabled={busy}
+            onClick={() => flow.pick(login)}
+          >
+            <span className={styles.face} aria-hidden="true">
+              {login.username.charAt(0).toUpperCase()}
+            </span>
+            <span className={styles.words}>
+              <span className={styles.name}>{login.username}</span>
+              {login.address !== fields.address && <span className={styles.address}>{login.address}</span>}
+            </span>
+          </button>
+        ))}
+      </div>
     </section>
   );
 }

@@ -235,6 +235,13 @@ describe('signing in', () => {
     expect(hides('my own')).toBe(false);
   });
 
+  it('lists whoever signed in last first', async () => {
+    for (const name of ['ada', 'bea', 'ada']) await saved.save('harbour.example', name, 'right');
+    const flow = await openPage();
+    const listed = () => flow.state.value.savedLogins.map(({ username }) => username);
+    await vi.waitFor(() => expect(listed()).toEqual(['ada', 'bea']));
+  });
+
   it('remembers whoever takes over the device only if they ask for it', async () => {
     await saved.save('harbour.example', 'ada', 'right');
     const flow = await openPage();

@@ -411,7 +411,8 @@ export class SignInFlow {
     const isIn = ({ address, username }: SavedLogin) =>
       this.request.addsAccount && address === goBackTo?.connectionCode && username === goBackTo.loginEmail;
     const saved = await this.services.savedLogins.logins().catch(() => []);
-    this.patch({ savedLogins: saved.filter((login) => !isIn(login)) });
+    // They are kept in the order in which people signed in.
+    this.patch({ savedLogins: saved.filter((login) => !isIn(login)).toReversed() });
     this.fillInSavedLogin();
     this.type({});
   }
