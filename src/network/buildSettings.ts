@@ -43,8 +43,8 @@ const none: BuildSettings = {
   mapCredit: '© OpenStreetMap contributors',
 };
 
-function read(): BuildSettings {
-  const text = globalThis.document?.getElementById('build-settings')?.textContent;
+export function readBuildSettings(page: Document | undefined = globalThis.document): BuildSettings {
+  const text = page?.getElementById('build-settings')?.textContent;
   const given = readObject(JSON.parse(text || '{}')) ?? {};
   const settings = { ...none };
   for (const name of Object.keys(none) as (keyof BuildSettings)[]) {
@@ -53,4 +53,4 @@ function read(): BuildSettings {
   return settings;
 }
 
-export const buildSettings: BuildSettings = read();
+export const buildSettings: BuildSettings = readBuildSettings();

@@ -1,4 +1,6 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
+// @vitest-environment jsdom
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
 import { CustomerBootstrapTrustVerifier } from '../trust/CustomerBootstrapTrustVerifier.ts';
 import { EndpointProfileBootstrapDataSource } from './EndpointProfileBootstrapDataSource.ts';
 
@@ -13,7 +15,7 @@ const verified = {
   rtcSignalingUrl: 'wss://harbour.example/rtc/signaling',
   expiresAt: new Date('2030-01-01T00:00:00Z'),
 };
-const verify = vi.fn(async () => verified);
+const verify = vi.fn<typeof CustomerBootstrapTrustVerifier.verify>(async () => verified);
 const key = { keyId: 'root', publicKey: new Uint8Array(32) };
 
 function source(answer: (request: Request) => Response | Promise<Response>, keys = [key]) {
@@ -28,7 +30,10 @@ function source(answer: (request: Request) => Response | Promise<Response>, keys
 }
 
 describe('EndpointProfileBootstrapDataSource', () => {
-  afterEach(() => vi.useRealTimers());
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
 
   it('asks the address for its manifest, bringing nothing along and following nobody', async () => {
     const requests: Request[] = [];
@@ -67,6 +72,23 @@ describe('EndpointProfileBootstrapDataSource', () => {
     });
     await vi.advanceTimersByTimeAsync(20_000);
     await refused;
+  });
+
+  it.each([
+    ['a key that the page names by now', 'unknown_admin_root_key', `newer:${'A'.repeat(43)}`, true],
+    ['a key that the page names no more than before', 'unknown_admin_root_key', '', false],
+    ['the wrong key under a known name', 'wrong_signature', `newer:${'A'.repeat(43)}`, false],
+  ])('in a window that was opened long ago judges %s', async (_what, code, adminRootKeys, isTrusted) => {
+    const page = `<script type="application/json" id="build-settings">${JSON.stringify({ adminRootKeys })}</script>`;
+    vi.stubGlobal('fetch', async (path: string) => new Response(path === '/' ? page : ''));
+    verify.mockImplementation(async (_manifest, _host, keys) => {
+      if (keys.some(({ keyId }) => keyId === 'newer')) return verified;
+      throw new CustomerBootstrapTrustException(code);
+    });
+    onTestFinished(() => void verify.mockImplementation(async () => verified));
+    const judged = source(() => Response.json({})).validateServer('harbour.example');
+    if (isTrusted) expect(await judged).toBe(verified);
+    else await expect(judged).rejects.toMatchObject({ code });
   });
 
   it('trusts nobody without a key, and no server on this machine', async () => {

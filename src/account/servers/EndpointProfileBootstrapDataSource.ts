@@ -29,7 +29,10 @@ const strangersClient = (fetch: typeof globalThis.fetch) =>
     timeout: 20_000,
   });
 
-type Verifier = Pick<typeof CustomerBootstrapTrustVerifier, 'verify' | 'parsePinnedRootKeys'>;
+type Verifier = Pick<
+  typeof CustomerBootstrapTrustVerifier,
+  'verify' | 'parsePinnedRootKeys' | 'newestRootKeys'
+>;
 
 const fetchTheVerifier = async (): Promise<Verifier> =>
   (await import('../trust/CustomerBootstrapTrustVerifier.ts')).CustomerBootstrapTrustVerifier;
@@ -53,7 +56,11 @@ export class EndpointProfileBootstrapDataSource {
     const [manifest, verifier] = await Promise.all([this.fetch(url), verifierIsThere]);
     const keys = verifier.parsePinnedRootKeys();
     if (keys.length === 0) refuse('missing_admin_root_key');
-    return verifier.verify(manifest, new URL(url).hostname, keys);
+    const check = (by: typeof keys) => verifier.verify(manifest, new URL(url).hostname, by);
+    return check(keys).catch(async (error: CustomerBootstrapTrustException) => {
+      if (error.code !== 'unknown_admin_root_key') throw error;
+      return check(await verifier.newestRootKeys());
+    });
   }
 
   private async fetch(url: string): Promise<JsonObject> {

@@ -1,7 +1,7 @@
 import { verifyAsync } from '@noble/ed25519';
 import { readList, readObject, readUrl } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
-import { buildSettings } from '../../network/buildSettings.ts';
+import { buildSettings, readBuildSettings } from '../../network/buildSettings.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import {
   enumToken,
@@ -104,6 +104,17 @@ export const CustomerBootstrapTrustVerifier = {
       const [, keyId, key] = /^([^:]+):(.+)$/s.exec(entry) ?? refuse('malformed_admin_root_key');
       return { keyId: keyId ?? '', publicKey: decodeBase64Url(key ?? '') };
     });
+  },
+
+  /** As the app's page names them now: a window may stay open for months. Empty if that can't be read. */
+  async newestRootKeys(): Promise<AdminRootKey[]> {
+    try {
+      const html = await (await fetch('/', { cache: 'no-store' })).text();
+      const { adminRootKeys } = readBuildSettings(new DOMParser().parseFromString(html, 'text/html'));
+      return CustomerBootstrapTrustVerifier.parsePinnedRootKeys(adminRootKeys);
+    } catch {
+      return [];
+    }
   },
 };
 
