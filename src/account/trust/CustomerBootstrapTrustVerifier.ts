@@ -109,7 +109,8 @@ export const CustomerBootstrapTrustVerifier = {
   /** As the app's page names them now: a window may stay open for months. Empty if that can't be read. */
   async newestRootKeys(): Promise<AdminRootKey[]> {
     try {
-      const html = await (await fetch('/', { cache: 'no-store' })).text();
+      const page = await fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(20_000) });
+      const html = await page.text();
       const { adminRootKeys } = readBuildSettings(new DOMParser().parseFromString(html, 'text/html'));
       return CustomerBootstrapTrustVerifier.parsePinnedRootKeys(adminRootKeys);
     } catch {
