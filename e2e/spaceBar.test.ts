@@ -2,6 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { operatorSendsNotice } from '../server/notices/verbs.fixture.ts';
+import { wakes } from '../server/wake/verbs.fixture.ts';
 import { clock, status } from './calling.ts';
 import { composer, openConversation } from './chatting.ts';
 import { eventually, openTab, press } from './steps.ts';
@@ -157,9 +158,11 @@ it('talks by the space bar right after a message was sent, and writes no blank',
 
 it('talks once the space bar is held under an announcement, which steps aside for that and no tap', async () => {
   const { server } = here;
-  operatorSendsNotice(server, 'Fog on the fell');
   const page = await here.newWindow(wide);
   await comeOnTheChannel(page, server, 'amara');
+  const title = 'Fog on the fell';
+  const data = { notice_id: operatorSendsNotice(server, title) };
+  wakes(server, 'amara', { kind: 'broadcast', title, body: '', data });
   const announcement = page.getByRole('dialog', { name: 'Announcements' });
   const talker = () => server.signaling.roomFor('11').talk?.member.person.handle;
   // Twice: it comes back.
