@@ -99,6 +99,23 @@ it.each([
   },
 );
 
+it.each([
+  ['a new device', true],
+  ['one that was off for weeks', false],
+])('lists thousands of messages once to %s, however often it looks meanwhile', async (_whose, isNew) => {
+  const { server, client, catchUp, happens } = await start();
+  if (!isNew) await catchUp();
+  const asked = server.requestsTo('/wake/pending').length;
+  for (let count = 0; count < 250; count++) happens('message', 'Old');
+  const taken: number[] = [];
+  const looks = Array.from({ length: 3 }, () =>
+    client.unanswered(async (events) => void taken.push(events.length)),
+  );
+  await Promise.all(looks);
+  expect(taken.filter(Boolean)).toEqual(isNew ? [] : [250]);
+  expect(server.requestsTo('/wake/pending')).toHaveLength(asked + 4);
+});
+
 it('raises nothing that was taken back, and tells "no more" from "could not ask"', async () => {
   const { server, client, catchUp, happens, raised } = await start();
   await catchUp();

@@ -18,9 +18,17 @@ const timeout = 12_000;
 const asksOnAfter = 30_000;
 
 const catchingUp = new InFlight<number>();
+/** A phone in a pocket asks anew every few seconds: side by side, lists of thousands would never come to their end. */
+const listing = new InFlight<void>();
 
 /** Claims events and tells of them. */
 type Take = (events: readonly JsonObject[]) => Promise<void>;
+
+interface Listed {
+  readonly events: JsonObject[];
+  readonly upTo: number;
+  readonly isWhole: boolean;
+}
 
 const isSos = ({ kind }: JsonObject) => kind === 'sos';
 
@@ -81,9 +89,12 @@ export class WakeServiceClient {
     const { answered } = this;
     const isNew = !answered.hasAPlace;
     const comesFirst = isNew ? isSos : isEmergency;
-    const { events, upTo, isWhole } = await this.listSince(answered.place, (page) =>
-      take(page.filter(comesFirst)),
-    );
+    // Whoever comes while it is listed has nothing to take.
+    let listed: Listed = { events: [], upTo: 0, isWhole: false };
+    await listing.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
+      listed = await this.listSince(answered.place, (page) => take(page.filter(comesFirst)));
+    });
+    const { events, upTo, isWhole } = listed;
     const first = events.filter(comesFirst);
     if (isNew) {
       if (isWhole) await answered.startAt(upTo);
@@ -118,10 +129,7 @@ export class WakeServiceClient {
   }
 
   /** The list comes in pages: it asks on until one brings nothing new, or the server can't be asked. */
-  private async listSince(
-    since: number,
-    take?: Take,
-  ): Promise<{ events: JsonObject[]; upTo: number; isWhole: boolean }> {
+  private async listSince(since: number, take?: Take): Promise<Listed> {
     const events: JsonObject[] = [];
     let upTo = since;
     for (let page = 0; page < mostPages; page++) {
