@@ -108,6 +108,16 @@ it('has the latest of several emergencies in front, in whatever order they come'
   expect(toasts.cards.map(({ key }) => key)).toEqual(['alert:9', 'alert:8']);
 });
 
+it('keeps the latest emergency on a page that has room for one', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  for (const wakeId of ['7', '12', '9'])
+    showCardOf(AppAlert.of({ kind: 'emergency', title: wakeId, wakeId }));
+  onTestFinished(toasts.showAtMost(1));
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['12']);
+});
+
 it('names whoever called for help while nobody looked as the directory does by now', () => {
   const toasts = AppNotifications.instance;
   onTestFinished(toasts.hostIsPresent());

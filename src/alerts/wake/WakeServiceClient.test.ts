@@ -75,9 +75,9 @@ it.each([
 ] as const)(
   'tells a new device once of an SOS among years of messages, also where the line %s',
   async (_how, disturbance) => {
-    const { server, client, happens } = await start();
+    const { server, store, client, happens } = await start();
     for (let count = 0; count < 50; count++) happens('message', 'Old');
-    happens('sos', 'Help');
+    const help = happens('sos', 'Help');
     for (let count = 0; count < 4100; count++) happens('message', 'Old');
     happens('sos', 'Help at last');
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
@@ -94,6 +94,8 @@ it.each([
     await vi.advanceTimersByTimeAsync(30_000);
     await first;
     expect(client.answered.hasAPlace).toBe('code' in disturbance);
+    const otherCopy = new AnsweredOnce(Object.create(store));
+    expect(otherCopy.wasAnswered(help)).toBe(true);
     await catchUp();
     expect(raised).toEqual(['Help', 'Help at last']);
   },

@@ -226,7 +226,7 @@ export class AppNotifications {
     this.show(message, { ...options, type: 'error' });
   }
 
-  /** For what nobody may miss: never displaced, never dropped, never kept quiet, and read on a locked phone too. */
+  /** For what nobody may miss: displaced by a later emergency only, never dropped or kept quiet, read on a locked phone. */
   critical(
     message: string,
     dedupeKey: string,
