@@ -70,11 +70,12 @@ it('tells of an emergency as soon as its page of the list has come, and then of 
 });
 
 it.each([
-  ['breaks', { drop: true }],
-  ['refuses them for a while', { code: 'service_unavailable' }],
+  ['breaks', { drop: true }, false],
+  ['refuses them for a while', { code: 'service_unavailable' }, true],
+  ['has a limit that answers with a page', { status: 503, body: '<h1>Service Unavailable</h1>' }, true],
 ] as const)(
   'tells a new device once of an SOS among years of messages, also where the line %s',
-  async (_how, disturbance) => {
+  async (_how, disturbance, isAskedOn) => {
     const { server, store, client, happens } = await start();
     for (let count = 0; count < 50; count++) happens('message', 'Old');
     const help = happens('sos', 'Help');
@@ -90,10 +91,10 @@ it.each([
         },
       });
     const first = catchUp();
-    if ('code' in disturbance) await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+    if (isAskedOn) await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
     await vi.advanceTimersByTimeAsync(30_000);
     await first;
-    expect(client.answered.hasAPlace).toBe('code' in disturbance);
+    expect(client.answered.hasAPlace).toBe(isAskedOn);
     const otherCopy = new AnsweredOnce(Object.create(store));
     expect(otherCopy.wasAnswered(help)).toBe(true);
     await catchUp();

@@ -148,7 +148,9 @@ export class WakeServiceClient {
   private async ask(since: number, isPatient = false): Promise<JsonObject[] | null> {
     const { store, answered } = this;
     const answer = await askTheServer('/wake/pending', { store, method: 'GET', query: { since }, timeout });
-    if (isPatient && answer.kind === 'busy') {
+    // The limit of a proxy may answer with a page.
+    const isPutOff = answer.kind === 'busy' || (answer.kind === 'offline' && answer.why === 'notTheServer');
+    if (isPatient && isPutOff) {
       await firstValueFrom(timer(asksOnAfter));
       return answered.isInForce ? this.ask(since) : null;
     }
