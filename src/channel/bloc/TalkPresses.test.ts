@@ -580,6 +580,8 @@ it('tells on the phone’s notice who is talking', async () => {
   );
   const hearNobody = 'You hear nobody: your phone speaker is cut.';
   expect(floorNotificationLine(floor({}), isHeard, store)).toBe(hearNobody);
+  const isUnheard = { ...isHeard, voiceWay: new BehaviorSubject<VoiceWay>('noMicrophone') };
+  expect(floorNotificationLine(floor({}), isUnheard, store)).toBe('Your microphone does not work.');
   // They may only listen.
   await store.setStringValue('customer_channel_cache', '{"policy_revision":2,"channels":[]}');
   expect(floorNotificationLine(floor({}), isHeard, store)).toBe(hearNobody);

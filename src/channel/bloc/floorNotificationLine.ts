@@ -29,8 +29,9 @@ export function floorNotificationLine(
     const name = sessionHooks.all.nameOver(caller.socketId, caller.name);
     return NoticeWords.format('notice.sos.title', { name: name || NoticeWords.text('notice.someone') });
   }
-  if (AudioRouteController.instance.speakerOutputMuted) return NoticeWords.text('ptt.youHearNobody');
-  if (!mayTalkHere(store)) return NoticeWords.text('ptt.listenOnly');
+  const hearsNobody = AudioRouteController.instance.speakerOutputMuted && 'ptt.youHearNobody';
+  if (!mayTalkHere(store)) return NoticeWords.text(hearsNobody || 'ptt.listenOnly');
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return NoticeWords.text('ptt.notAllowedToTalk');
-  return NoticeWords.text(unheard ?? 'notice.onChannel.ready');
+  // They have cut the sound themselves, and don't know yet that nobody hears them.
+  return NoticeWords.text(unheard ?? (hearsNobody || 'notice.onChannel.ready'));
 }
