@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Button } from './controls/Button.tsx';
 import { OutsideLink } from './elements/OutsideLink.tsx';
 import { useRowPresses } from './elements/useRowPresses.ts';
 import { pressByEar } from './pressByEar.fixture.ts';
 import { slowTaps } from './slowTaps.ts';
+import { AppNotifications } from './toasts/AppNotifications.ts';
+import { ToastHost } from './toasts/ToastHost.tsx';
 
 slowTaps(window);
 
@@ -194,6 +196,22 @@ it.each([
     expect(pressed).toEqual(expected);
   },
 );
+
+it('puts away no card that has taken the place of the one on which the finger came down', () => {
+  const toasts = new AppNotifications();
+  render(<ToastHost notifications={toasts} />);
+  toasts.showAtMost(1);
+  const isCalling = (name: string, emergencyNumber: number) =>
+    act(() => toasts.critical(`${name} needs help`, name, { emergencyNumber }));
+  isCalling('Mei', 1);
+  const finger = putAFinger(button('Dismiss'));
+  finger.rests();
+  isCalling('Ben', 2);
+  Object.assign(document, { elementFromPoint: () => button('Dismiss') });
+  finger.lift();
+  screen.getByText('Ben needs help');
+  expect(document.querySelector('[data-leaving]')).toBeNull();
+});
 
 it('leaves the right button of a mouse alone, and the one that is played for a screen reader', () => {
   const press = ({ buttons }: React.MouseEvent) => pressed.push(`with ${buttons} down`);

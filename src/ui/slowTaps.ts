@@ -100,7 +100,9 @@ function asItIsNow({ control, x, y }: Finger): Element | null {
   if (!control || control.isConnected) return control;
   if (control.matches(sos)) return document.querySelector(sos);
   const there = document.elementFromPoint(x, y)?.closest(controls);
-  return there && nameOf(there) === nameOf(control) ? there : null;
+  // All toasts have the same buttons, and none is drawn anew: another has taken its place.
+  if (!there || there.closest('[data-toasts]')) return null;
+  return nameOf(there) === nameOf(control) ? there : null;
 }
 
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent;
