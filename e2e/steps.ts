@@ -84,9 +84,12 @@ export async function channelsOf(page: Page): Promise<string[]> {
 /** For what the app does in its own time. A busy machine takes its own, too. */
 export const eventually = <T>(look: () => T) => expect.poll(look, { timeout: 20_000 });
 
-/** From then on the browser opens the app without a network. Its worker may be there before. */
-export const appIsKept = (page: Page) =>
-  page.waitForFunction(async () => {
-    await navigator.serviceWorker.ready;
-    return (await caches.match('/')) !== undefined;
-  });
+/** From then on the browser opens the app without a network. Its worker may be there before: the files come one by one. */
+export async function appIsKept(page: Page): Promise<void> {
+  const isKept = () =>
+    page.evaluate(async () => {
+      await navigator.serviceWorker.ready;
+      return Boolean(await caches.match('/'));
+    });
+  await expect.poll(isKept, { timeout: 80_000 }).toBe(true);
+}
