@@ -3,7 +3,7 @@ import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { needsHelp } from '../messages/alerts/phrasings.ts';
 import { namesOfCallers } from '../messages/callerOf.ts';
 import { objectsAt, orNull } from '../messages/fields.ts';
-import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { NoticeRoute } from './NoticeRoute.ts';
 
@@ -24,13 +24,21 @@ export const CallForHelp = {
     return { ...NoticeRoute.forAccount(NoticeRoute.forAlert(alert), account), caller, title, body };
   },
 
-  /** A push tells of a call, and its channel tells of the same one to whoever comes onto it. The newest is the last. */
-  add(calls: readonly CallForHelp[], newest: CallForHelp): CallForHelp[] {
-    const isTheSame = ({ alert, person, title }: CallForHelp) =>
-      person === null || newest.person === null
-        ? alert === newest.alert && (alert !== '' || title === newest.title)
-        : person === newest.person;
-    return [...calls.filter((one) => !isTheSame(one)), newest];
+  /**
+   * A push tells of a call, and its channel tells of the same one to whoever comes onto it. What the caller asks in a chat is
+   * another one, and so is an old one that the server lists later. The newest is the last.
+   */
+  add(calls: readonly CallForHelp[], call: CallForHelp): CallForHelp[] {
+    const isTheSame = ({ alert, person, title, target }: CallForHelp) =>
+      person === null || call.person === null
+        ? alert === call.alert && (alert !== '' || title === call.title)
+        : person === call.person && (target === call.target || alert === '');
+    // The one on their own channel has no number, and goes on whatever is listed of another.
+    const isLater = ({ alert, channel }: CallForHelp) =>
+      Number(alert) > Number(call.alert) ||
+      (alert !== '' && parseInteger(alert) === null && channel !== call.channel);
+    const others = calls.filter((one) => !isTheSame(one) || isLater(one));
+    return others.some(isTheSame) ? [call, ...others] : [...others, call];
   },
 
   /** A press leads to the newest. */

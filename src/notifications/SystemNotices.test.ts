@@ -9,6 +9,7 @@ import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { noAudioRouteHooks } from '../voice/noAudioRouteHooks.fixture.ts';
+import { NoticeRoute } from './NoticeRoute.ts';
 import { SystemNotices } from './SystemNotices.ts';
 
 const shade = new ShadeOfAPhone();
@@ -73,6 +74,34 @@ it('names whoever calls for help on a channel and in the branch chat once', asyn
   const body = 'Asked for help in a chat.';
   await show({ ...mei, body, scope: 'branch', messageId: 7, wakeId: '12' });
   expect(shown()).toMatchObject([{ title: 'Mei needs help', body: `Please respond.\n${body}` }]);
+});
+
+it.each<[what: string, now: Partial<AppAlert>, other: Partial<AppAlert>, leadsTo: string]>([
+  ['asks in a private chat, too', { wakeId: '11' }, { wakeId: '12', scope: 'private', messageId: 7 }, '12'],
+  ['has an old SOS that is listed later', { wakeId: '12' }, { wakeId: '11', channelId: '14' }, '12'],
+  [
+    'has one on another channel than theirs',
+    { wakeId: 'channel-sos:m' },
+    { wakeId: '11', channelId: '14' },
+    'channel-sos:m',
+  ],
+])('still stands for a colleague who %s, once that is over', async (_what, now, other, leadsTo) => {
+  const mei = { ...callForHelp('Mei', 'Please respond.'), kind: 'emergency', actorUserId: 4 } as const;
+  await show({ ...mei, channelId: '12', ...now });
+  await show({ ...mei, ...other });
+  expect([titles(), NoticeRoute.decode(shown()[0]?.payload ?? '')?.alert]).toEqual([
+    ['Mei needs help'],
+    leadsTo,
+  ]);
+  await notices.clearCalls((id) => id === other.wakeId);
+  expect((await notices.shownCalls()).map(({ alert }) => alert)).toEqual([now.wakeId]);
+});
+
+it('names a colleague who asked in a private chat in the place of "Somebody", once the server is back', async () => {
+  const asked = { kind: 'emergency', actorUserId: 4 } as const;
+  await show({ ...asked, ...callForHelp('', '') });
+  await show({ ...asked, ...callForHelp('Mei', ''), wakeId: '12', scope: 'private', messageId: 7 });
+  expect(titles()).toEqual(['Mei needs help']);
 });
 
 it("takes the branch's alarm for nobody who calls for help", async () => {
