@@ -50,8 +50,12 @@ export const CallForHelp = {
   decode: (payload: string): CallForHelp[] =>
     orNull(readJson(payload), (json) => [...objectsAt(json, 'others'), json].flatMap(fromJson)) ?? [],
 
-  /** Names everybody once. Where more is known of one of them, each has a line. */
-  inOneNotice(calls: readonly CallForHelp[]): { title: string; body: string } {
+  /**
+   * Names everybody once, the newest first: a phone cuts off the end of a long title. Where more is known of one of them,
+   * each has a line.
+   */
+  inOneNotice(oldestFirst: readonly CallForHelp[]): { title: string; body: string } {
+    const calls = oldestFirst.toReversed();
     const distinct = (texts: string[]) => [...new Set(texts)];
     const names = namesOfCallers(
       calls.map(({ person, by, caller }) => ({ userId: person ?? by, name: caller })),

@@ -48,7 +48,7 @@ it("shows a colleague's SOS on the full screen, and lets it and the branch's ala
   ]);
 });
 
-it('stands once for each colleague who calls for help, also in a later run, and without a sound for those who stay', async () => {
+it('names each colleague who calls for help once, the newest first, also in a later run, and without a sound for those who stay', async () => {
   const calls = (caller: string, actorUserId: number, wakeId: string) =>
     AppAlert.of({ ...callForHelp(caller, 'Please respond.'), kind: 'emergency', actorUserId, wakeId });
   const mei = calls('Mei', 4, 'channel-sos:m');
@@ -58,12 +58,12 @@ it('stands once for each colleague who calls for help, also in a later run, and 
   notices = newRun();
   await notices.show(calls('Kofi', 5, '12'));
   expect(shown()).toMatchObject([
-    { title: 'Mei, Kofi needs help', body: 'Please respond.', fullScreen: true },
+    { title: 'Kofi, Mei needs help', body: 'Please respond.', fullScreen: true },
   ]);
   await notices.show(calls('Mei', 4, 'channel-sos:her-tablet'));
-  expect(titles()).toEqual(['Kofi, Mei needs help']);
+  expect(titles()).toEqual(['Mei, Kofi needs help']);
   expect(await notices.clearCalls((id) => id === 'channel-sos:her-tablet', [mei])).toHaveLength(1);
-  expect(shown()).toMatchObject([{ title: 'Kofi, Mei needs help', alertsOnlyOnce: true, fullScreen: false }]);
+  expect(shown()).toMatchObject([{ title: 'Mei, Kofi needs help', alertsOnlyOnce: true, fullScreen: false }]);
   await notices.clearCalls((id) => id !== '12');
   expect(titles()).toEqual(['Kofi needs help']);
 });
@@ -73,7 +73,7 @@ it('names whoever calls for help on a channel and in the branch chat once', asyn
   await show({ ...mei, channelId: '11', wakeId: 'channel-sos:m' });
   const body = 'Asked for help in a chat.';
   await show({ ...mei, body, scope: 'branch', messageId: 7, wakeId: '12' });
-  expect(shown()).toMatchObject([{ title: 'Mei needs help', body: `Please respond.\n${body}` }]);
+  expect(shown()).toMatchObject([{ title: 'Mei needs help', body: `${body}\nPlease respond.` }]);
 });
 
 it.each<[what: string, now: Partial<AppAlert>, other: Partial<AppAlert>, leadsTo: string]>([

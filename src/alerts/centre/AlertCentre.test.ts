@@ -219,7 +219,7 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   const titles = () => [...shade.values()].map(({ title }) => title);
   expect([await now('sosStarted', 'Mei'), await now('sosStarted', 'Mei', 'Kofi')]).toEqual([once, once]);
   // One notification stands for all of them.
-  expect(titles()).toEqual(['Mei, Kofi needs help']);
+  expect(titles()).toEqual(['Kofi, Mei needs help']);
   expect([await now('sosEnded', 'Kofi'), titles()]).toEqual(['notification', ['Kofi needs help']]);
   expect([await now('sosEnded'), shade.size]).toEqual(['', 0]);
   expect(await now('sosStarted', 'Mei')).toBe(once);
@@ -579,11 +579,11 @@ it('says on the notification and the card of an SOS that its caller is a guest a
   channel.colleaguesSos = [call, { ...call, name: 'Kofi', socketId: 'k' }];
   channel.sosStarted.next(channel.colleaguesSos);
   await outcome();
-  expect(named()).toEqual(['Mei Chen, Kofi needs help', 'Mei Chen needs help', 'Kofi needs help']);
+  expect(named()).toEqual(['Kofi, Mei Chen needs help', 'Mei Chen needs help', 'Kofi needs help']);
   DirectoryNames.instance.rememberAll([{ id: 90, name: 'Mei Chen', handle: '', role: 'Guest' }]);
   await outcome();
   expect(named()).toEqual([
-    'Mei Chen (Guest), Kofi needs help',
+    'Kofi, Mei Chen (Guest) needs help',
     'Mei Chen (Guest) needs help',
     'Kofi needs help',
   ]);

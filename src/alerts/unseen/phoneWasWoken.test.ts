@@ -138,8 +138,8 @@ it('names everybody who calls for help, until their own call is over', async () 
   events = [amara, jonas];
   await woken('12', 'sos');
   const texts = () => [...here.shade.values()].map(({ title, body }) => [title, body]);
-  const each = ['Amara needs help. Emergency near the ridge.', 'Jonas needs help. Emergency near the quay.'];
-  expect(texts()).toEqual([['Amara, Jonas needs help', each.join('\n')]]);
+  const each = ['Jonas needs help. Emergency near the quay.', 'Amara needs help. Emergency near the ridge.'];
+  expect(texts()).toEqual([['Jonas, Amara needs help', each.join('\n')]]);
   events = [amara];
   await woken('13', 'message');
   expect(texts()[0]).toEqual(['Amara needs help', 'Emergency near the ridge.']);
@@ -289,7 +289,7 @@ it.each(['call', 'invite', 'message', 'sos'])(
     here.api.answer = answer;
     events = [11, 12].map((wake_id) => ({ wake_id, kind: 'sos', title: `Help ${wake_id}`, body: 'Here' }));
     await woken('12', 'sos');
-    expect(titles()).toContainEqual(expect.stringContaining('Help 11 · Help 12'));
+    expect(titles()).toContainEqual(expect.stringContaining('Help 12 · Help 11'));
   },
 );
 
