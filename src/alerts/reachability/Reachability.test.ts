@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -155,8 +156,13 @@ it.each([
   const raise = vi.spyOn(AlertCentre.instance, 'raise').mockResolvedValue();
   const running = Reachability.start();
   onTestFinished(() => running.unsubscribe());
-  const profiles = ['a', 'b'].map((id) => ({ id, server_id: id }));
+  const { accountId, serverId, scopeId } = CustomerAccountScope.accountInForce(store) ?? expect.fail();
+  const profiles = [
+    { id: accountId, server_id: serverId },
+    { id: 'b', server_id: 'b' },
+  ];
   await store.setStringValue('account_profiles', JSON.stringify(profiles));
+  await store.setBoolValue(`api_session_present::${scopeId}`, true);
   if (session) await store.setBoolValue(`${session}::b::b`, true);
   const { answered } = new WakeServiceClient(store);
   await answered.startAt(400);
