@@ -44,7 +44,6 @@ describe('somebody with an account', () => {
     await signIn(page, 'amara');
     await sees(page, 'This page could not be loaded');
     await page.unroute(script);
-    await press(page, 'Try again');
     await isIn(page, 'Amara Okafor');
   });
 

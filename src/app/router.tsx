@@ -15,6 +15,8 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { routes as talk } from '../talk/routes.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
+import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
+import { LaterCode } from '../ui/LaterCode.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
 import { followPages } from '../ui/pages/followPages.ts';
 import type { PageRoute } from '../ui/pages/PageRoute.ts';
@@ -40,10 +42,20 @@ function page({ path, load }: PageRoute): RouteObject {
   };
 }
 
-/** The router shows nothing at all in place of a page that it could not load. */
-const loaded = (load: () => Promise<ComponentType>) => async () => ({
-  Component: await load().catch(() => PageDidNotLoad),
-});
+/** The router shows nothing at all in place of a page that it could not load, and asks for it only once. */
+const loaded = (load: () => Promise<ComponentType>) => () =>
+  load().then(
+    (Component) => ({ Component }),
+    () => ({ element: <LatePage later={new LaterCode(load)} /> }),
+  );
+
+function LatePage({ later }: { later: LaterCode<ComponentType> }) {
+  return (
+    <WhenLoaded later={later} meanwhile={<PageDidNotLoad />}>
+      {(Page) => <Page />}
+    </WhenLoaded>
+  );
+}
 
 export const pages: RouteObject[] = [
   {
