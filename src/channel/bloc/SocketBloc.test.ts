@@ -418,6 +418,15 @@ describe('a page that begins with a channel from before', () => {
     expect(store.getStringValue('room_name')).toBe('');
   });
 
+  it('has left it when the browser has no WebRTC any more', async () => {
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(true);
+    vi.stubGlobal('RTCPeerConnection', undefined);
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { bloc } = await person(before);
+    await bloc.restoreJoinedSession();
+    expect(bloc.state.value.kind).toBe('LeaveState');
+  });
+
   it('lets somebody join who has left it by the notice and sets out again at once', async () => {
     vi.spyOn(phone, 'consumePendingLeaveRequest').mockResolvedValue(true);
     const { bloc, states, join } = await person();

@@ -241,7 +241,8 @@ export class SocketBloc {
     isLate = true;
     if (wish !== this.wish || this.channelLink.value !== 'notOnAChannel') return;
     const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
-    const isKept = await phone.restoreActiveSession();
+    // Where a browser has lost WebRTC since, none would ever come back.
+    const isKept = (await phone.restoreActiveSession()) && globalThis.RTCPeerConnection !== undefined;
     if (wish !== this.wish) return;
     if (isKept && room && name) {
       this.takeUp(room);

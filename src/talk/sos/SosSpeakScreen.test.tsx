@@ -54,6 +54,10 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   await knows(harbour);
   expect(buttons()).toEqual(['Try again', 'Close']);
   expect(['Try again', 'Close'].map(takesATremblingFinger)).toEqual([true, false]);
+  vi.stubGlobal('RTCPeerConnection', undefined);
+  await knows(harbour);
+  expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
+  vi.unstubAllGlobals();
   await knows();
   expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
   expect(screen.getByRole('alert').textContent).toContain('No channel is open to you now');

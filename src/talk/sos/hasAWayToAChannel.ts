@@ -7,6 +7,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 /** Without one, no SOS can go out. What is not known yet may still turn out well. */
 export function hasAWayToAChannel(): boolean {
+  if (!globalThis.RTCPeerConnection) return false;
   if (currentOrNextChannel(prefs())) return true;
   const list = getIt.get(ChannelListBloc).state.value;
   const isKnown = isRead(list) && list.failure === null;
