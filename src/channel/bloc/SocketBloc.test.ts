@@ -153,7 +153,7 @@ describe('joining', () => {
   });
 
   it('says there, too, who calls for help on a channel whose floor is free, and when that is over', async () => {
-    const { service, session, join } = await person();
+    const { bloc, service, session, join } = await person();
     const notice: string[] = [];
     vi.spyOn(phone, 'updateStatus').mockImplementation((status) => void notice.push(status));
     await join();
@@ -163,6 +163,12 @@ describe('joining', () => {
     // Somebody else has spoken meanwhile.
     service.tell('user-released-ptt-button', { room: 'harbour', name: 'Ben', socket_id: 'ben' });
     expect(notice.at(-1)).toBe('Ada needs help');
+    const kofi = { ...ada, name: 'Kofi', socket_id: 'kofi' };
+    service.tell('ptt-start-sos', kofi);
+    service.tell('user-released-ptt-button', kofi);
+    expect(notice.at(-1)).toBe('Kofi needs help');
+    expect(bloc.sosCalls.value.map(({ name }) => name)).toEqual(['Kofi', 'Ada']);
+    service.tell('ptt-end-sos', kofi);
     service.tell('ptt-end-sos', ada);
     expect(notice.at(-1)).toBe("You're on the channel. Ready when you are.");
   });

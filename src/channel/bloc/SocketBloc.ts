@@ -53,7 +53,7 @@ export type SocketState =
 export class SocketBloc {
   readonly state = new BehaviorSubject<SocketState>({ kind: 'SocketInitial' });
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
-  /** Everybody on the channel who calls for help. */
+  /** Everybody on the channel who calls for help, the latest first: where room is short, the last names are cut off. */
   readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
 
   private readonly session: SocketRepository;
@@ -83,7 +83,9 @@ export class SocketBloc {
       session.whisperToMe.pipe(filter(Boolean)).subscribe(() => AudioPlayerHelper.playWhisper()),
       merge(appCameBack, audioDevicesChanged).subscribe(() => this.makeSureItIsAwake()),
       devicePermissions.allowed.subscribe((permission) => this.makeSureItIsAwake(permission)),
-      merge(session.sosStarted, session.sosEnded).subscribe((calls) => this.sosCalls.next(calls)),
+      merge(session.sosStarted, session.sosEnded).subscribe((calls) =>
+        this.sosCalls.next(calls.toReversed()),
+      ),
       session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
       this.changes.subscribe(() => this.showOnTheNotice()),
     ]) {

@@ -24,7 +24,7 @@ export function floorNotificationLine(
   if (PttFloorControlState.isTaken(floor) && !PttFloorControlState.isFromAnAlert(floor))
     return theyTalk(floor).notice();
   // Some services give a call for help no floor, or don't say so, and it is heard all the same.
-  const [caller] = session.colleaguesSos;
+  const caller = session.colleaguesSos.at(-1);
   if (caller) {
     const name = sessionHooks.all.nameOver(caller.socketId, caller.name);
     return NoticeWords.format('notice.sos.title', { name: name || NoticeWords.text('notice.someone') });
