@@ -19,8 +19,9 @@ import { GroupChatTile } from './GroupChatTile.tsx';
 import { relativeChatTime } from './relativeChatTime.ts';
 import { ThinDivider } from './ThinDivider.tsx';
 
-/** To draw thousands of rows in one go stops a slow phone for seconds, also when somebody calls for help. */
-const drawnAtOnce = 300;
+/** More than any screen shows. Thousands in one go stop a slow phone for seconds, also when somebody calls for help. */
+const drawnAtOnce = 60;
+const drawnInTurn = 300;
 
 interface ChatListViewProps {
   tab: ChatTab;
@@ -106,7 +107,7 @@ function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListVie
 function useMoreAndMore(all: number): number {
   const [drawn, setDrawn] = useState(drawnAtOnce);
   useEffect(() => {
-    if (drawn < all) startTransition(() => setDrawn(drawn + drawnAtOnce));
+    if (drawn < all) startTransition(() => setDrawn(drawn + drawnInTurn));
   }, [drawn, all]);
   return drawn;
 }

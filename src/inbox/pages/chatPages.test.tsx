@@ -142,7 +142,7 @@ it('draws the conversations of years a part at a time, and in the end all of the
       <ChatListView tab={tab} selected={null} onStartPrivateChat={() => {}} />
     </Profiler>,
   );
-  expect([...new Set(drawn)]).toEqual([300, 600, 620]);
+  expect([...new Set(drawn)]).toEqual([60, 360, 620]);
 });
 
 it('opens a private chat again as the right comes back, also where the tab behind it has gone', async () => {
