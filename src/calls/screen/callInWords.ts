@@ -1,4 +1,5 @@
 import { whyNotHeard } from '../../channel/bloc/whyNotHeard.ts';
+import { hasWebRtc } from '../../channel/sound/hasWebRtc.ts';
 import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import type { LinkReading } from '../../network/LinkWatch.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -53,7 +54,7 @@ export function callStatus(now: CallSituation): CallStatus {
 /** Why the person is not heard, though they have not muted. */
 export function microphoneLine(now: CallSituation): string | null {
   if (now.stage !== 'up') return null;
-  if (!globalThis.RTCPeerConnection) return t('ptt.noWebRtc');
+  if (!hasWebRtc()) return t('ptt.noWebRtc');
   if (now.missedWhileLocked) return t('call.microphoneMissing');
   // The status says "Reconnecting…" by itself.
   const unheard = now.voiceWay === 'blocked' ? null : whyNotHeard(now.voiceWay);
@@ -74,7 +75,7 @@ const ownNetwork = {
 
 function statusOfTheVoice(now: CallSituation): CallStatus {
   const { call, link, voiceWay } = now;
-  if (link === 'failed' || !globalThis.RTCPeerConnection) return trouble(t('call.status.failed'));
+  if (link === 'failed' || !hasWebRtc()) return trouble(t('call.status.failed'));
   if (link === 'reconnecting' || voiceWay === 'blocked') return waiting(t('call.status.reconnecting'));
   // A running clock tells the person to speak.
   const isOpening = voiceWay !== 'open' && !now.muted && microphoneLine(now) === null;

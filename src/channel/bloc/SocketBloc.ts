@@ -21,6 +21,7 @@ import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
+import { hasWebRtc } from '../sound/hasWebRtc.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
@@ -244,7 +245,7 @@ export class SocketBloc {
     if (wish !== this.wish || this.channelLink.value !== 'notOnAChannel') return;
     const [room, name] = [joinedChannelId(this.store), this.stored('display_name')];
     // Where a browser has lost WebRTC since, none would ever come back.
-    const isKept = (await phone.restoreActiveSession()) && globalThis.RTCPeerConnection !== undefined;
+    const isKept = (await phone.restoreActiveSession()) && hasWebRtc();
     if (wish !== this.wish) return;
     if (isKept && room && name) {
       this.takeUp(room);

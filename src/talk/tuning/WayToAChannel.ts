@@ -10,6 +10,7 @@ import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { hasWebRtc } from '../../channel/sound/hasWebRtc.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -163,7 +164,7 @@ export class WayToAChannel {
     };
     const { store, session, remote, permissions, questions } = tuned.services;
     if (!tuned.name) return refuse(t('ptt.chooseChannel'), WarningIcon);
-    if (!globalThis.RTCPeerConnection) return refuse(t('ptt.noWebRtc'), WarningIcon);
+    if (!hasWebRtc()) return refuse(t('ptt.noWebRtc'), WarningIcon);
     const mayTalk = () => {
       const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
       return (OwnSos.isUnderWay(session.ownSos.value) ? policy.forHelp : policy).decision('webrtcPtt');
