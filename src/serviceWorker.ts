@@ -176,7 +176,7 @@ async function keepThePage(response: Response): Promise<void> {
   if (!(await isOfThisVersion(response))) return;
   const cache = await caches.open(thisVersion);
   if (await cache.match(page)) await cache.put(page, response);
-  // Another version was served meanwhile, or the browser has lost what it kept.
+  // Another version was served meanwhile, the browser has lost what it kept, or the first install has kept only a part.
   else await keepWith(response).catch(() => {});
 }
 

@@ -33,7 +33,7 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    // Where it gets lost, it is asked for again while the splash shows.
+    // Where it gets lost, `AppStartup` asks for it again.
     await Promise.all([theApp.load().catch(() => {}), readWhatIsSaved()]);
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();

@@ -124,7 +124,7 @@ export class HotkeyController {
 
   private keyDown(event: KeyboardEvent): void {
     const isStillDown = event.repeat && event.code === this.held;
-    // Nobody holds a key that they write with: once it repeats, they talk.
+    // A tap repeats nothing: whoever holds the key talks.
     const talksAfterAll = event.repeat && this.isATap;
     this.isATap = false;
     if (!isStillDown && !this.isForTalking(event)) {

@@ -9,7 +9,7 @@ export class MapMenuClosed extends Error {}
 
 /** No answer came that says where people are. */
 export class MapServerProblem extends Error {
-  /** `busy`: the server said that it has too much to do. `noMap`: it knows no map, as an older one does. */
+  /** `busy`: the server said that it has too much to do. `noMap`: it is an older one, and knows no map. */
   readonly why: 'busy' | 'noMap' | 'noPositions';
 
   constructor(why: MapServerProblem['why']) {

@@ -60,7 +60,7 @@ export class ChatTab {
     this.chats = new OpenChats(visit, room);
   }
 
-  /** Keeps everything fresh until the subscription ends. */
+  /** Keeps everything fresh until the subscription ends, and the private conversations while somebody looks at them. */
   start(): Subscription {
     void this.groupChats.refresh();
     void this.unread.refresh();

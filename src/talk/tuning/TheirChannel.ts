@@ -57,7 +57,7 @@ export class TheirChannel {
   private readonly open: OpenChannels;
   /** Null where they want to be on none. */
   private choice: NamedChannel | null = null;
-  /** They are brought nowhere until they set out again. */
+  /** They are brought nowhere until they are offered it back, or set out again. */
   private isLeftForACall = false;
   /** The one that was offered back to them since, as long as they have not said no or chosen anew. */
   private offered: NamedChannel | null = null;

@@ -411,7 +411,7 @@ export class AppNotifications {
     );
     const inTheirOrder = fresh
       .filter((toast) => this.canBeSeen(toast))
-      // A card that made way comes back before what has happened since.
+      // The latest emergency goes first. Any other card that made way comes back before what has happened since.
       .toSorted(
         (a, b) =>
           this.turnOf(b) - this.turnOf(a) ||
