@@ -296,7 +296,9 @@ export class Outbox {
   /** One try, which settles the text unless it has to wait. */
   private async post(unsent: TextOnItsWay, hasFailedOften = false): Promise<ChatResult> {
     const answer = await this.chat.send(this.conversation, unsent.written);
-    const isBlocked = hasFailedOften && answer.kind === 'offline' && answer.mayBeANo;
+    const isRefused = hasFailedOften && answer.kind === 'offline' && answer.mayBeANo;
+    // That late, it would go out with whatever they are writing by now, and stop it, too.
+    const isBlocked = isRefused && !ChatDrafts.of(this.visit).isBeingWritten(this.conversation);
     const result: ChatResult = isBlocked ? { kind: 'refused', why: 'firewall' } : answer;
     unsent.mayHaveArrived ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;

@@ -754,6 +754,22 @@ describe('without a network', () => {
     expect(takenOnce()).toEqual(['I am hurt']);
   });
 
+  it('a text that a firewall refuses comes back once they pause, and not into what they are writing', async () => {
+    const { writing, write } = open();
+    answer = (body) => (String(body).includes('Script alert') ? blocked : undefined);
+    await write('Script alert');
+    writing.text.set('Somebody is');
+    await flushWhileTheServerAnswers();
+    expect(writing.text.value).toBe('Somebody is');
+    await write('Somebody is hurt');
+    writing.text.set('At gate 3');
+    await flushWhileTheServerAnswers();
+    expect([takenOnce(), writing.text.value]).toEqual([['Somebody is hurt'], 'At gate 3']);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 });
+    await flushWhileTheServerAnswers();
+    expect(writing.text.value).toBe('Script alert\nAt gate 3');
+  });
+
   it('whoever has left the conversation reads, too, that a firewall refuses their words', async () => {
     const { thread, write } = open();
     answer = () => blocked;
