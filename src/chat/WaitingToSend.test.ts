@@ -47,6 +47,16 @@ it.each<[string, FakeAnswer]>([
   expect(tried()).toBe(`xxxxx${'xy'.repeat(6)}ab`);
 });
 
+it('is held up by no text that a gateway refuses where the account is about to go', async () => {
+  for (const text of 'xab') hold(text);
+  const isBlocked = () => chat.asked.at(-1)?.body.body === 'x';
+  chat.answer = () => (isBlocked() ? { status: 403, data: '<title>Blocked</title>' } : answerWith({}));
+  await waiting.flush();
+  expect(tried()).toBe('x');
+  await waiting.flushAtLast();
+  expect(tried()).toBe('xxab');
+});
+
 it('keeps its order on a line that only comes back for moments, however often it was tried', async () => {
   for (const text of 'ab') hold(text);
   chat.answer = () => noNetwork;

@@ -47,20 +47,20 @@ export class WaitingToSend {
   }
 
   /** Goes on until one has to wait longer. Does nothing while another flush runs. */
-  async flush(): Promise<void> {
+  async flush(isTheLast = false): Promise<void> {
     this.nextTry.next();
     if (this.flushing) return;
-    this.lastFlush = this.sendInOrder();
+    this.lastFlush = this.sendInOrder(isTheLast);
     await this.lastFlush;
   }
 
   /** Before the account goes. One that runs is waited for, and may have begun without a network. */
   async flushAtLast(): Promise<void> {
     await this.lastFlush;
-    await this.flush();
+    await this.flush(true);
   }
 
-  private async sendInOrder(): Promise<void> {
+  private async sendInOrder(isTheLast: boolean): Promise<void> {
     this.flushing = true;
     // Asked before the first try: one that is refused on its way looks like a missing network.
     const isThere = isInReach(this.visit).value;
@@ -73,6 +73,8 @@ export class WaitingToSend {
         const result = await one.send(hasFailedOften);
         // Not by its key: a newer one may have been held under that meanwhile.
         if (!isPassingFailure(result)) this.waiting = this.waiting.filter((other) => other !== one);
+        // The account may never come back for those behind it.
+        else if (isTheLast && result.kind === 'offline' && result.mayBeANo) passedOver += 1;
         else if ((result.kind === 'offline' && !isThere) || ++one.failures < holdsUpOthersFor) return;
         else passedOver += 1;
       }
