@@ -42,6 +42,8 @@ export class PrivateConversationList {
   private isRunning = false;
   private isLookedAt = false;
   private events = Subscription.EMPTY;
+  /** A search asks for each of the thousands whom it finds, at every key. */
+  private peers: ReadonlySet<number | 'system'> = new Set();
   private asking: Promise<unknown> = Promise.resolve();
   /** Counts what the person has changed: an answer that was asked for before would undo it. */
   private changes = 0;
@@ -49,6 +51,9 @@ export class PrivateConversationList {
   constructor(service: Requests, cache: Cache) {
     this.service = service;
     this.cache = cache;
+    this.state.subscribe(({ rows }) => {
+      this.peers = new Set(rows.map(peerOf));
+    });
   }
 
   start(): void {
@@ -77,7 +82,7 @@ export class PrivateConversationList {
   }
 
   has(userId: number): boolean {
-    return this.state.value.rows.some((row) => peerOf(row) === userId);
+    return this.peers.has(userId);
   }
 
   waitingIn(peer: number | 'system'): number {

@@ -177,6 +177,16 @@ it('keeps the rows that have not changed, and takes the same answer again for ne
   expect(tab.list.state.value.rows[1]).toBe(before);
 });
 
+it('knows at once of each of thousands of people whether they have a row', async () => {
+  const ids = Array.from({ length: 10_000 }, (_, at) => at + 1);
+  asked('conversations').mockResolvedValue(ok(readPrivateConversations(ids.map((user_id) => ({ user_id })))));
+  const { list } = await openTab();
+  // The time of this process alone, however busy the machine is.
+  const began = process.cpuUsage();
+  expect(ids.filter((id) => !list.has(id))).toEqual([]);
+  expect(process.cpuUsage(began).user).toBeLessThan(100_000);
+});
+
 it('searches once the typing rests, drops an overtaken answer, and puts known people first', async () => {
   const tab = await openTab();
   const people = (...found: [number, string][]) =>
