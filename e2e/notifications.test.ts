@@ -37,13 +37,16 @@ it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and
   writes(here.server, 'jonas', { group: 1 }, 'Who has them?');
   await comeOnTheChannel(page, here.server, 'amara');
 
-  const leftByAnEarlierRun = (title: string, id: number, payload: string) => {
+  const leftByAnEarlierRun = async (title: string, id: number, payload: string) => {
     const data: ShownData = { id, channelId: 'corvane_messages', payload, ongoing: false, quietButtons: [] };
-    return page.evaluate(
-      async ({ title, data }) =>
-        (await navigator.serviceWorker.ready).showNotification(title, { tag: String(data.id), data }),
-      { title, data },
-    );
+    // The browser drops one that is being shown just when the app asks it for its list.
+    do
+      await page.evaluate(
+        async ({ title, data }) =>
+          (await navigator.serviceWorker.ready).showNotification(title, { tag: String(data.id), data }),
+        { title, data },
+      );
+    while (!(await shown()).includes(title));
   };
   await leftByAnEarlierRun('First', 1, toTheChatWith('mei'));
   await leftByAnEarlierRun('Second', 2, toTheChatWith('mei'));
