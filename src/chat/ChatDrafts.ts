@@ -32,7 +32,6 @@ export interface LeftDraft {
 }
 
 const savedAfter = 400;
-const longestPause = 10_000;
 const mostDrafts = 50;
 const keptFor = 14 * 86_400_000;
 
@@ -64,12 +63,6 @@ export class ChatDrafts {
 
   replyIn(conversation: ConversationId): DraftReply | null {
     return this.all().get(keyOf(conversation))?.reply ?? null;
-  }
-
-  /** Whoever has paused for longer looks up, and sees what changes there. */
-  isBeingWritten(conversation: ConversationId): boolean {
-    const draft = this.all().get(keyOf(conversation));
-    return draft !== undefined && ago(draft.at) < longestPause;
   }
 
   /** Answers what it did before, where no reply is given. */

@@ -6,6 +6,7 @@ import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { pause } from '../../network/pause.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { ChatDrafts, type DraftReply } from '../ChatDrafts.ts';
 import { type ChatFailure, type ChatResult, isPassingFailure, mayHaveArrived } from '../ChatResult.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
@@ -298,7 +299,7 @@ export class Outbox {
     const answer = await this.chat.send(this.conversation, unsent.written);
     const isRefused = hasFailedOften && answer.kind === 'offline' && answer.mayBeANo;
     // That late, it would go out with whatever they are writing by now, and stop it, too.
-    const isBlocked = isRefused && !ChatDrafts.of(this.visit).isBeingWritten(this.conversation);
+    const isBlocked = isRefused && !isWriting.value;
     const result: ChatResult = isBlocked ? { kind: 'refused', why: 'firewall' } : answer;
     unsent.mayHaveArrived ||= mayHaveArrived(result);
     if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import axios from 'axios';
 import { Subscription } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
@@ -18,6 +18,7 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import '../../ui/texts/homeTexts.ts';
 import { account as subject } from '../../account/start.ts';
 import { resumeUnsent } from '../../chat/outbox/resumeUnsent.ts';
@@ -758,6 +759,8 @@ describe('without a network', () => {
     const { writing, write } = open();
     answer = (body) => (String(body).includes('Script alert') ? blocked : undefined);
     await write('Script alert');
+    isWriting.next(true);
+    onTestFinished(() => isWriting.next(false));
     writing.text.set('Somebody is');
     await flushWhileTheServerAnswers();
     expect(writing.text.value).toBe('Somebody is');
@@ -765,7 +768,7 @@ describe('without a network', () => {
     writing.text.set('At gate 3');
     await flushWhileTheServerAnswers();
     expect([takenOnce(), writing.text.value]).toEqual([['Somebody is hurt'], 'At gate 3']);
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11_000 });
+    isWriting.next(false);
     await flushWhileTheServerAnswers();
     expect(writing.text.value).toBe('Script alert\nAt gate 3');
   });
