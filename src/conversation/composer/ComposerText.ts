@@ -25,6 +25,11 @@ export class ComposerText {
     if (text !== this.value) this.written.next(text);
   }
 
+  /** The cursor stays: the next key leads back to it. */
+  showTheStart(): void {
+    if (this.field) this.field.scrollTop = 0;
+  }
+
   /** In place of the selection. */
   insert(piece: string): void {
     const start = this.field?.selectionStart ?? this.value.length;

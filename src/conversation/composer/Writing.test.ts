@@ -769,8 +769,12 @@ describe('without a network', () => {
     await flushWhileTheServerAnswers();
     expect([takenOnce(), writing.text.value]).toEqual([['Somebody is hurt'], 'At gate 3']);
     isWriting.next(false);
+    const field = document.createElement('textarea');
+    writing.text.attach(field);
+    field.scrollTop = 74;
     await flushWhileTheServerAnswers();
     expect(writing.text.value).toBe('Script alert\nAt gate 3');
+    expect(field.scrollTop).toBe(0);
   });
 
   it('whoever has left the conversation reads, too, that a firewall refuses their words', async () => {

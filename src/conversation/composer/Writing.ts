@@ -339,6 +339,8 @@ export class Writing {
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
+      // Where it is out of sight above a long draft, the error would seem to be about what is being written.
+      this.text.showTheStart();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
       const error = whyItWasNotSent(news.failure, written.text);
