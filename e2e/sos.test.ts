@@ -1,5 +1,5 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
@@ -180,6 +180,31 @@ it('says so when it was refused or not answered, and is heard beside a second on
   await page.getByRole('button', { name: 'Join a channel to start talking' }).click({ trial: true });
   jonas.socket.disconnect();
 }, 180_000);
+
+it('tells also a place that the phone knows only roughly, and has it said where the service takes none', async () => {
+  const { page, host, pressKey } = await onThePhone('amara');
+  host.permissions.status.location = 'limited';
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await pressKey('sosHotkey');
+  await says(page, 'Speak Now');
+  expect((await jonas.hears('user-location')).location).toMatchObject(quay);
+  await sees(page, 'Your position: 60.39000, 5.32000');
+  const toSayIt = page.getByText('Say where you are: others may not see it.');
+  expect(await toSayIt.count()).toBe(0);
+
+  const channel = here.server.organisation.channels.find(({ id }) => id === '11') ?? expect.fail();
+  channel.permissions.can_view_map = false;
+  onTestFinished(() => {
+    channel.permissions.can_view_map = true;
+  });
+  // Whoever comes is told where they are.
+  const mei = await MemberInTest.join(here.server, 'mei');
+  await toSayIt.waitFor();
+  await sees(page, 'Your position: 60.39000, 5.32000');
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+  for (const { socket } of [jonas, mei]) socket.disconnect();
+});
 
 it('goes on after a restart: out where the phone has kept the channel, else shown as not sent', async () => {
   const { page, pressKey } = await onThePhone('amara');

@@ -24,6 +24,9 @@ export const PositionFix = {
   /** One from the time to come was found before the device's clock was set back. */
   isNew: ({ at }: PositionFix): boolean => ago(at) <= minute,
 
+  /** Nobody has walked farther since than a rough place may be off. */
+  isRecent: ({ at }: PositionFix): boolean => ago(at) <= 10 * minute,
+
   /** Another one that is rough says less. */
   isSure: (fix: PositionFix | null): fix is PositionFix =>
     fix !== null && PositionFix.isExact(fix) && PositionFix.isNew(fix),

@@ -11,10 +11,12 @@ export function locationDecision(
   { constrained = false, isForHelp = false } = {},
 ): LocationTelemetryDecision {
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
+  // Also a rough place leads help near them.
+  const counts = isForHelp && status === 'limited' ? 'granted' : status;
   return LocationTelemetryPolicy.evaluate({
     featurePolicy: isForHelp ? policy.forHelp : policy,
     telemetryPolicy: lastConfig(store)?.telemetryPolicy ?? null,
-    permission: status === 'provisional' ? 'unavailable' : status,
+    permission: counts === 'provisional' ? 'unavailable' : counts,
     constrained,
   });
 }

@@ -100,11 +100,7 @@ export class ChannelMessages extends StayPart {
     payload: Readonly<Record<string, unknown>>,
   ): Promise<boolean | null> {
     if (!this.line.isConnected || !this.session.notices.allowsCustomerFeature(feature)) return false;
-    let isRefused = false;
-    const isAnswered = await this.session.requests.socketRequestWithTimeout(event, payload, (answer) => {
-      isRefused = readObject(answer)?.ok === false;
-    });
-    return isAnswered ? !isRefused : null;
+    return this.session.requests.isTaken(event, payload);
   }
 
   /** The service sends a person's own messages back to them. They know what they wrote. */

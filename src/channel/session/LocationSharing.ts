@@ -13,12 +13,12 @@ import { StayPart } from './StayPart.ts';
 export class LocationSharing extends StayPart {
   /** While this person calls for help, `SosPlace` alone tells it. */
   sendLocation(fix: PositionFix): void {
-    if (!this.session.sos.isOn) this.tell(fix);
+    if (!this.session.sos.isOn) void this.tell(fix);
   }
 
-  /** Somebody calls for help: that waits for no pace. */
-  tellForSos(fix: PositionFix): void {
-    this.tell(fix, { isPaced: false });
+  /** Somebody calls for help: that waits for no pace. False when the others don't hear of it, null when nobody knows. */
+  tellForSos(fix: PositionFix): Promise<boolean | null> {
+    return this.tell(fix, { isPaced: false });
   }
 
   /** For those who have just come, or may have missed it. Says nothing when something speaks against it. */
@@ -27,8 +27,8 @@ export class LocationSharing extends StayPart {
       if (!this.isAllowed) return;
       const { allowed, accuracyMetres } = await this.decide();
       if (!allowed) return;
-      const { value: sosPlace } = this.session.events.ownSosPlace;
-      if (sosPlace) return this.tellForSos(sosPlace);
+      const { sosPlace, events } = this.session;
+      if (events.ownSosPlace.value) return sosPlace.tellAgain();
       const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
       const { fix } = await readPosition({ accuracy });
       // It may take long, and whoever has left shows nobody where they are.
@@ -50,26 +50,34 @@ export class LocationSharing extends StayPart {
   }
 
   /** An SOS carries the position even where nothing else may. */
-  private tell(fix: PositionFix, { isPaced = true } = {}): void {
-    if (!this.isAllowed) return;
+  private async tell(fix: PositionFix, { isPaced = true } = {}): Promise<boolean | null> {
+    if (!this.isAllowed) return false;
+    // Before the first wait: a call for help goes out in the same moment.
     this.line.lastPosition = fix;
     void quietly(() => this.session.hooks.rememberMyPlace(fix));
-    void this.send(fix, isPaced);
+    return this.send(fix, isPaced);
   }
 
-  private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<void> {
+  private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<boolean | null> {
     const { notices, guardrails, requests } = this.session;
-    if (this.stay.alerts.isMyPlaceElsewhere) return;
+    if (this.stay.alerts.isMyPlaceElsewhere) return false;
     const { allowed, reason, intervalSeconds } = await this.decide();
-    if (!allowed) return notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
+    if (!allowed) {
+      notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
+      return false;
+    }
     const pace = guardrails.locationDecision(intervalSeconds * 1000);
     if (isPaced && !pace.allowed) {
-      return notices.emitGuardrailNotice(pace.reason, t('ptt.locationPaced'), { aboutConnection: true });
+      notices.emitGuardrailNotice(pace.reason, t('ptt.locationPaced'), { aboutConnection: true });
+      return false;
     }
     guardrails.recordLocationSent();
     const { roomName: room, displayName: name } = this.line;
     const location = { latitude, longitude, source: 'geolocation' };
-    await requests.socketRequestWithTimeout('send-my-location', { room, name, location });
+    // On the way there, the service takes none yet.
+    const isOnTheChannel = this.state.currentRoom !== null;
+    const isTaken = await requests.isTaken('send-my-location', { room, name, location });
+    return isOnTheChannel ? isTaken : null;
   }
 
   private async decide(): Promise<LocationTelemetryDecision> {

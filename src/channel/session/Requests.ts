@@ -1,3 +1,4 @@
+import { readObject } from '../../host/readers.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** Stands where an answer would, when none came. */
@@ -27,6 +28,15 @@ export class Requests extends SessionPart {
   ): Promise<boolean> {
     const answer = await this.ask(event, payload, { take: ackCallback, mustSaySomething: true });
     return answer !== noAnswer;
+  }
+
+  /** False when the service refused it, null when nobody knows. */
+  async isTaken(event: string, payload: Payload): Promise<boolean | null> {
+    let isRefused = false;
+    const isAnswered = await this.socketRequestWithTimeout(event, payload, (answer) => {
+      isRefused = readObject(answer)?.ok === false;
+    });
+    return isAnswered ? !isRefused : null;
   }
 
   /** What the service answered, or `noAnswer`. */

@@ -13,8 +13,8 @@ export class SessionEvents extends StayEvents {
   readonly closed = new Subject<void>();
   readonly guardrailNotice = new Subject<ClientGuardrailNotice>();
   readonly ownSos = new BehaviorSubject(OwnSos.none);
-  /** Where its people are told that this person is, while it is out. */
-  readonly ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
+  /** Where this person is, while it is on. `isUntold`: the others don't hear of it. */
+  readonly ownSosPlace = new BehaviorSubject<(PositionFix & { readonly isUntold: boolean }) | null>(null);
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
 
   protected closeEvents(): void {

@@ -1,8 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { OwnPlace } from '../../host/OwnPlace.ts';
@@ -61,13 +63,100 @@ it('finds whoever calls for help with the phone in their pocket', async () => {
   expect(told()).toEqual([47.04, 47]);
 });
 
-it('says nothing of a place that nobody is told of', async () => {
-  const { sos, store, told, place } = await onTheChannel();
-  await AppPermissions.store(store, { location_share: false });
-  device.now = rough;
+const refuses = () => ({ ok: false, error: 'location_not_allowed' });
+interface Circumstances {
+  may?: boolean;
+  flags?: object;
+  telemetry?: object;
+  answer?: () => unknown;
+  status?: PermissionStatus;
+}
+it.each<[string, Circumstances, heard: number[], isUntold: boolean]>([
+  ['their account may not share it', { may: false }, [], true],
+  ['the organisation has no map', { flags: { map: false } }, [], true],
+  ['the organisation shares no places', { flags: { location_sharing: false } }, [], true],
+  ['the organisation records none', { telemetry: { enabled: false } }, [], true],
+  ['the service refuses it', { answer: refuses }, [47.04, 47], true],
+  ['the service acknowledges none', { answer: () => silence }, [47.04, 47], false],
+  ['the phone lets the app know it only roughly', { status: 'limited' }, [47.04, 47], false],
+])(
+  'shows whoever calls where they are where %s, and knows whether others hear of it',
+  async (_, now, heard, isUntold) => {
+    const { may = true, flags, telemetry, answer, status = 'granted' } = now;
+    const { sos, store, service, told, place } = await onTheChannel();
+    const feature_flags = { ...config.feature_flags, webrtc_ptt: true, ...flags };
+    await store.setStringValue('active_server_id', 'harbour');
+    await store.setStringValue('customer_bootstrap_config_cached_at', new Date().toISOString());
+    const ours = JSON.stringify(serverConfig({ feature_flags }, telemetry));
+    await store.setStringValue('customer_bootstrap_config', ours);
+    await AppPermissions.store(store, { location_share: may });
+    vi.spyOn(PlatformPermissions, 'status').mockResolvedValue(status);
+    if (answer) service.answers['send-my-location'] = answer;
+    device.now = rough;
+    await sos.sosStart();
+    await pass(1);
+    expect(place.value).toMatchObject({ latitude: 47.04, isUntold });
+    device.moveTo({ ...here, accuracy: 5 });
+    await pass(10);
+    expect([told(), place.value]).toEqual([heard, expect.objectContaining({ latitude: 47, isUntold })]);
+    // Whatever else may be told, whoever comes now hears of the call with the newest place.
+    service.tell('new-participant-joined', { socket_id: 'eve', name: 'Eve' });
+    await pass(4);
+    expect(service.all('ptt-start-sos')[1]?.location).toEqual(may ? here : undefined);
+  },
+);
+
+it('sends no place with the call that is older than ten minutes, and tells an old one by itself', async () => {
+  const { sos, store, service, session, told, place } = await onTheChannel();
+  const carried = () => service.all('ptt-start-sos').map(({ location }) => Object(location).latitude);
+  const comesBackAfter = async (minutes: number) => {
+    await pass(60 * minutes);
+    service.sent.length = 0;
+    service.breakConnection();
+    await pass(5);
+    return [carried()[0], told()[0]];
+  };
+  const foundAt = (minutes: number) => fixAt({ ...here, at: new Date(Date.now() - minutes * 60_000) });
+  OwnPlace.after(foundAt(30));
   await sos.sosStart();
-  await pass();
-  expect([told(), place.value]).toEqual([[], null]);
+  expect([carried(), told()]).toEqual([[undefined], [47]]);
+  await sos.sosEnd();
+  OwnPlace.now.next(foundAt(9));
+  await sos.sosStart();
+  expect(carried()).toEqual([undefined, 47]);
+
+  expect(await comesBackAfter(2)).toEqual([undefined, 47]);
+  // Whoever lies still is found there again.
+  OwnPlace.after(fixAt({ ...here, latitude: 47.0001 }));
+  expect(await comesBackAfter(8)).toEqual([47, 47.0001]);
+  // Where they may no longer tell it, nobody is led back to where they were.
+  await AppPermissions.store(store, { location_share: false });
+  OwnPlace.after(fixAt({ ...here, latitude: 47.01 }));
+  await pass(10);
+  OwnPlace.after(fixAt({ ...here, latitude: 47.01 }));
+  expect(place.value).toMatchObject({ latitude: 47.01, isUntold: true });
+  expect(await comesBackAfter(3)).toEqual([undefined, undefined]);
+  expect(session.line.lastPosition).toMatchObject({ latitude: 47.0001 });
+});
+
+it('takes no refusal on the way to a channel for one, and tells the place again once they are there', async () => {
+  const { sos, service, session, told, place } = await onTheChannel();
+  const { 'ptt-join-request': letsIn } = service.answers;
+  let mayTell = false;
+  service.answers['send-my-location'] = () => ({ ok: mayTell, rejoin_required: true });
+  service.answers['ptt-join-request'] = () => silence;
+  OwnPlace.after(fixAt({ ...here, at: new Date(Date.now() - 30 * 60_000) }));
+  session.joining.closeSocketForSwitch({ isTheirWish: false });
+  await session.connection.connect();
+  void session.joining.joinRoom('harbour', 'Kim');
+  void sos.sosStart();
+  await pass(1);
+  expect([told(), place.value?.isUntold]).toEqual([[47], false]);
+
+  mayTell = true;
+  letsIn?.({ room: 'harbour' });
+  await pass(1);
+  expect([told(), place.value?.isUntold]).toEqual([[47, 47], false]);
 });
 
 it('tells a rough place at once, and each that is clearly better, until one is exact', async () => {
@@ -170,8 +259,8 @@ it('tells the place again to whoever comes, however well it is known', async () 
   expect(told()).toEqual([47, 47]);
 });
 
-it('tells what was found while the line was broken', async () => {
-  const { sos, service, told } = await onTheChannel();
+it('tells what was found while the line was broken, and hears then that nobody gets it', async () => {
+  const { sos, service, told, place } = await onTheChannel();
   device.now = rough;
   await sos.sosStart();
   await pass(10);
@@ -180,10 +269,23 @@ it('tells what was found while the line was broken', async () => {
   await pass();
   device.moveTo({ ...here, accuracy: 50 });
   await pass(5);
-  expect(told()).toEqual([47.04]);
+  expect([told(), place.value?.isUntold]).toEqual([[47.04], false]);
   service.refuses = () => undefined;
+  service.answers['send-my-location'] = refuses;
   await pass(60);
-  expect(told()).toEqual([47.04, 47]);
+  expect([told(), place.value?.isUntold]).toEqual([[47.04, 47], true]);
+});
+
+it('goes on telling after something went wrong', async () => {
+  const { sos, told, place } = await onTheChannel();
+  vi.spyOn(PlatformPermissions, 'status').mockRejectedValueOnce(new Error('the phone is busy'));
+  device.now = rough;
+  await sos.sosStart();
+  await pass(10);
+  expect([told(), place.value?.isUntold]).toEqual([[], true]);
+  device.moveTo(here);
+  await pass();
+  expect([told(), place.value?.isUntold]).toEqual([[47], false]);
 });
 
 it('looks for whoever calls before anybody has answered, and asks again with the place', async () => {

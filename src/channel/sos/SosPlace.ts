@@ -13,8 +13,6 @@ import {
   takeUntil,
   timer,
 } from 'rxjs';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { ago } from '../../host/ago.ts';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { hasMoved, OwnPlace } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -24,8 +22,6 @@ import { OwnSos } from './OwnSos.ts';
 
 const seconds = 1000;
 const minute = 60 * seconds;
-/** Within that time, nobody walks farther than a rough place may be off. */
-const holdsFor = 10 * minute;
 const leastStepMetres = 25;
 
 /**
@@ -43,19 +39,48 @@ export class SosPlace extends SessionPart {
     );
     this.session.add(
       places.subscribe((place) => {
-        // Else they would believe that somebody has it.
-        const isTold = AppPermissions.of(this.session.store).shareLocation;
-        events.ownSosPlace.next(isTold ? place : null);
-        if (place) this.stay.location.tellForSos(place);
+        this.show(place);
+        if (place) void this.tell(place);
+      }),
+    );
+    // The call takes a recent place along to the channel, and leaves an old one behind.
+    this.session.add(
+      events.joinedRoom.subscribe(() => {
+        const { value: place } = events.ownSosPlace;
+        if (place && !PositionFix.isRecent(place)) this.tellAgain();
       }),
     );
     // Whoever lies still is found there again. The others know that place, and the person sees that it still holds.
     this.session.add(
       OwnPlace.now.subscribe((found) => {
-        const { value: told } = events.ownSosPlace;
-        if (found && told && isFoundAgain(told, found)) events.ownSosPlace.next(found);
+        const { value: shown } = events.ownSosPlace;
+        if (!found || !shown || !isFoundAgain(shown, found)) return;
+        this.show(found);
+        const { lastPosition: told } = this.line;
+        // The others may never have got the one that is shown.
+        if (told && isFoundAgain(told, found)) this.line.lastPosition = { ...told, at: found.at };
       }),
     );
+  }
+
+  /** For those who have just come, or may have missed it. */
+  tellAgain(): void {
+    const { value: place } = this.session.events.ownSosPlace;
+    if (place) void this.tell(place);
+  }
+
+  private async tell(place: PositionFix): Promise<void> {
+    const isTold = await this.stay.location.tellForSos(place).catch(() => false);
+    // Nobody waits for an answer: some services acknowledge no place.
+    if (isTold !== null) this.show(this.session.events.ownSosPlace.value, !isTold);
+  }
+
+  /** What the others heard of the last place holds for this one, until there is an answer. */
+  private show(
+    place: PositionFix | null,
+    isUntold = this.session.events.ownSosPlace.value?.isUntold ?? false,
+  ): void {
+    this.session.events.ownSosPlace.next(place && { ...place, isUntold });
   }
 }
 
@@ -65,7 +90,7 @@ const isFoundAgain = (told: PositionFix, found: PositionFix): boolean =>
 
 function toBeTold(): Observable<PositionFix> {
   const places = OwnPlace.now.pipe(filter((fix) => fix !== null));
-  const [recent, old] = partition(places, ({ at }) => ago(at) <= holdsFor);
+  const [recent, old] = partition(places, PositionFix.isRecent);
   const steps = OwnPlace.inSteps({ metres: leastStepMetres, seconds: 10, keepsTheExact: true });
   // An old one is better than none, and whatever is found now is better than that.
   return merge(old, recent.pipe(steps), search().pipe(ignoreElements()));

@@ -1,3 +1,4 @@
+import { PositionFix } from '../../host/PositionFix.ts';
 import type { VoiceSession } from '../session/VoiceSession.ts';
 import type { SosRequest } from './UnfinishedSos.ts';
 
@@ -12,6 +13,8 @@ export function tellOfSos(
   { interrupts = action === 'start', take }: { interrupts?: boolean; take?: (answer: unknown) => void } = {},
 ): Promise<unknown> {
   const { displayName: name, socketId, lastPosition: fix } = line;
+  // Help would set out for an old one, and where nothing else may be told, no newer one follows.
+  const isThere = action === 'start' && fix !== null && PositionFix.isRecent(fix);
   const payload = {
     room,
     name,
@@ -20,7 +23,7 @@ export function tellOfSos(
     priority: 'emergency',
     interrupt_floor: interrupts,
     action,
-    ...(action === 'start' && fix && { location: { latitude: fix.latitude, longitude: fix.longitude } }),
+    ...(isThere && { location: { latitude: fix.latitude, longitude: fix.longitude } }),
   };
   return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, payload, take);
 }

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { createMemoryRouter } from 'react-router';
-import { BehaviorSubject } from 'rxjs';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
@@ -12,8 +11,8 @@ import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
 import { nobodyHere, ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
-import type { PositionFix } from '../../host/PositionFix.ts';
 import { getIt } from '../../services.ts';
 import { DrawnModals } from '../../ui/layout/DrawnModals.tsx';
 import { dismissAllModals, openModals } from '../../ui/layout/modals.ts';
@@ -203,7 +202,8 @@ it.each([
     getIt.lazySingleton(ChannelListBloc, () => list);
     const at = new Date(Date.now() - minutes * 60_000);
     const fix = fixAt({ latitude: 54.5, longitude: -3.1, accuracyMetres, at });
-    const ownSosPlace = new BehaviorSubject<PositionFix | null>(fix);
+    const { ownSosPlace } = new SessionEvents();
+    ownSosPlace.next({ ...fix, isUntold: false });
     const sos = { ...noSocketRepository.sos, endsWithThePage: true };
     getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace, sos }));
     getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
@@ -214,11 +214,11 @@ it.each([
   },
 );
 
-it('asks whoever is heard to say where they are while nobody knows, and to keep the app open without notifications', async () => {
+it('asks whoever is heard to say where they are while others may not know, and to keep the app open without notifications', async () => {
   const { store } = await AccountInTest.start();
   const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
   getIt.lazySingleton(ChannelListBloc, () => list);
-  const ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
+  const { ownSosPlace } = new SessionEvents();
   const sos = { ...noSocketRepository.sos, isOnTheAir: true };
   getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ownSosPlace, sos }));
   getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(noSocketRepository));
@@ -232,16 +232,19 @@ it('asks whoever is heard to say where they are while nobody knows, and to keep 
   render(<SosSpeakScreen />);
   const asks = async (change: () => void) => {
     await act(async () => change());
-    return screen.queryByText('Your position is not known yet: say where you are.') !== null;
+    return screen.queryByText('Say where you are: others may not see it.') !== null;
   };
+  const place = fixAt({ latitude: 54.5, longitude: -3.1 });
   const asked = [
     await asks(() => voiceWay.next('noMicrophone')),
     await asks(() => voiceWay.next('open')),
     await asks(() => isAlone.next(true)),
     await asks(() => isAlone.next(false)),
-    await asks(() => ownSosPlace.next(fixAt({ latitude: 54.5, longitude: -3.1 }))),
+    await asks(() => ownSosPlace.next({ ...place, isUntold: false })),
+    await asks(() => ownSosPlace.next({ ...place, isUntold: true })),
   ];
-  expect(asked).toEqual([false, true, false, true, false]);
+  expect(asked).toEqual([false, true, false, true, false, true]);
+  screen.getByText('Your position: 54.50000, -3.10000');
 
   await act(async () => lacksNotices.next(true));
   screen.getByText('Notifications are off. Keep the app open, or you may lose the channel.');

@@ -63,7 +63,8 @@ export function SosSpeakScreen() {
 
   if (!words) return null;
   const reachesNobody = sos.kind === 'waiting' || (sos.kind === 'live' && isAlone);
-  const whereTheyAre = place ? [ownPlaceInWords(place)] : isHeard ? [t('sos.sayWhereYouAre')] : [];
+  const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
+  if (isHeard && (!place || place.isUntold)) whereTheyAre.push(t('sos.sayWhereYouAre'));
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
   const whoHearsIt = t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');

@@ -60,7 +60,7 @@ export const sos = {
   yourRoughPlace: 'Your position, to about {distance}: {place}',
   yourPlaceAt: 'Your position at {time}: {place}',
   yourRoughPlaceAt: 'Your position at {time}, to about {distance}: {place}',
-  sayWhereYouAre: 'Your position is not known yet: say where you are.',
+  sayWhereYouAre: 'Say where you are: others may not see it.',
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
     '{name} called for help before your connection broke. Check that they are safe. The channel no longer shows that SOS.',

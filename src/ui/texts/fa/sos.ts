@@ -64,7 +64,7 @@ export const sos = {
   yourRoughPlace: 'موقعیت شما، با دقت حدود {distance}: {place}',
   yourPlaceAt: 'موقعیت شما در ساعت {time}: {place}',
   yourRoughPlaceAt: 'موقعیت شما در ساعت {time}، با دقت حدود {distance}: {place}',
-  sayWhereYouAre: 'موقعیت شما هنوز معلوم نیست: بگویید کجا هستید.',
+  sayWhereYouAre: 'بگویید کجا هستید: شاید دیگران آن را نبینند.',
   theirPlace: 'موقعیت {name}: {place}',
   goneInABreak:
     'پیش از قطع اتصال شما، {name} درخواست کمک کرد. مطمئن شوید که در امان است. کانال دیگر آن درخواست کمک SOS را نشان نمی‌دهد.',
