@@ -7,6 +7,8 @@ const synthesis = Object.assign(new EventTarget(), {
   speak: vi.fn((utterance: EventTarget) => utterance.dispatchEvent(new Event('end'))),
 });
 
+const onTheDevice = (lang: string) => ({ lang, localService: true });
+
 function voicesCome(...list: object[]): void {
   voices = list;
   synthesis.dispatchEvent(new Event('voiceschanged'));
@@ -30,8 +32,8 @@ it('waits for the voices, and takes one of the language that is on the device', 
   await speech.stop();
   await speech.setLanguage('fa-IR');
   const spoken = speech.speak('سلام');
-  const wanted = { lang: 'fa', localService: true };
-  voicesCome({ lang: 'fa-LATN', localService: true }, { lang: 'fa', default: true }, wanted, { lang: 'en' });
+  const wanted = onTheDevice('fa');
+  voicesCome(onTheDevice('fa-LATN'), { lang: 'fa', default: true }, wanted, onTheDevice('en'));
   expect([await stopped, await spoken]).toEqual(['cancelled', 'completed']);
   expect(synthesis.speak.mock.calls).toMatchObject([[{ voice: wanted, lang: 'fa' }]]);
   expect(await speech.areLanguagesInstalled(['en-GB', 'de'])).toEqual({ 'en-GB': true, de: false });
@@ -43,7 +45,7 @@ it('does not count as said what had no voice, was blocked or was cut off', async
   await vi.runAllTimersAsync();
   expect(await withoutVoices).toBe('refused');
 
-  voicesCome({ lang: 'en-US' });
+  voicesCome(onTheDevice('en-US'));
   for (const error of ['not-allowed', 'interrupted']) {
     synthesis.speak.mockImplementationOnce((one) =>
       one.dispatchEvent(Object.assign(new Event('error'), { error })),
@@ -51,4 +53,19 @@ it('does not count as said what had no voice, was blocked or was cut off', async
   }
   await expect(speech.speak('Hello')).rejects.toThrow('not-allowed');
   expect(await speech.speak('Hello')).toBe('cancelled');
+});
+
+it('sends no text to a voice elsewhere, also where the device speaks neither the language nor English', async () => {
+  const elsewhere = { lang: 'en-GB', localService: false, default: true };
+  const speech = new BrowserSpeech();
+  const withoutOneHere = speech.speak('Hello');
+  voicesCome(elsewhere);
+  await vi.runAllTimersAsync();
+  expect([await withoutOneHere, await speech.getLanguages()]).toEqual(['refused', []]);
+
+  const here = onTheDevice('de-DE');
+  voicesCome(elsewhere, here);
+  await speech.setLanguage('en-GB');
+  expect(await speech.speak('Hello')).toBe('completed');
+  expect(synthesis.speak.mock.calls).toMatchObject([[{ voice: here, lang: 'de-DE' }]]);
 });

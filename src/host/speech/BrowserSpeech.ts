@@ -26,13 +26,13 @@ export class BrowserSpeech implements TextToSpeech {
     const { stops } = this;
     const tags = await this.getLanguages();
     if (stops !== this.stops) return 'cancelled';
-    if (tags.length === 0) return 'refused';
 
-    // Given only a language, a browser takes any voice that resembles it.
-    const tag = deviceTagFor(this.language, tags) ?? deviceTagFor('en', tags);
+    // Without a name, a browser takes any voice that resembles the language, also one that sends the text elsewhere.
+    const tag = deviceTagFor(this.language, tags) ?? deviceTagFor('en', tags) ?? tags[0];
     const voice = this.voices.get(tag ?? '');
-    const utterance = Object.assign(new SpeechSynthesisUtterance(text), this.settings);
-    if (voice) Object.assign(utterance, { voice, lang: voice.lang });
+    if (!voice) return 'refused';
+    const how = { ...this.settings, voice, lang: voice.lang };
+    const utterance = Object.assign(new SpeechSynthesisUtterance(text), how);
     this.underWay.add(utterance);
     return uttered(utterance).finally(() => this.underWay.delete(utterance));
   }
@@ -97,14 +97,12 @@ function uttered(utterance: SpeechSynthesisUtterance): Promise<UtteranceEnd> {
   });
 }
 
-/** There may be thousands. One on the device comes first: it needs no network, and the text stays here. */
+/** There may be thousands. Only those on the device count: any other is sent the text, which may be private. */
 function oneVoiceForEachTag(voices: readonly SpeechSynthesisVoice[]): Map<string, SpeechSynthesisVoice> {
-  const rank = (voice: SpeechSynthesisVoice) => (voice.localService ? 2 : 0) + (voice.default ? 1 : 0);
   const chosen = new Map<string, SpeechSynthesisVoice>();
   for (const voice of voices) {
     const tag = voice.lang.replaceAll('_', '-');
-    const other = chosen.get(tag);
-    if (tag && (!other || rank(voice) > rank(other))) chosen.set(tag, voice);
+    if (tag && voice.localService && (voice.default || !chosen.has(tag))) chosen.set(tag, voice);
   }
   return chosen;
 }
