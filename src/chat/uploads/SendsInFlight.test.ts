@@ -106,14 +106,17 @@ it('says why one stopped, and sends it once more however often that is pressed',
 it('asks nobody about what is over the limit, empty, or can no longer be read', async () => {
   await chat.store.setIntValue('upload_limit_mb', 100);
   const gone = new Blob(['plan']);
-  gone.slice = () => Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('gone')) });
+  gone.arrayBuffer = () => Promise.reject(new Error('gone'));
+  gone.slice = () => Object.assign(new Blob(), { arrayBuffer: gone.arrayBuffer });
   await sends.begin({ ...aFile, kind: 'voice', file: new Blob([new Uint8Array(12_000_000)]) });
-  await sends.begin({ ...aFile, file: gone });
-  await sends.begin({ ...aFile, file: new Blob() });
+  for (const file of [gone, new Blob()])
+    for (const kind of ['file', 'image'] as const) await sends.begin({ ...aFile, kind, file });
   expect(sends.uploads.value.map(PendingAttachment.message)).toEqual([
     'You can send up to 10 MB. This voice message is 12 MB.',
     'The file was changed or removed before upload finished.',
+    'The file was changed or removed before upload finished.',
     'This file is empty.',
+    'This image is empty.',
   ]);
   expect(sends.uploads.value.some(PendingAttachment.canRetry)).toBe(false);
   expect(await sendsPicture(gone)).toBe("That picture couldn't be read. Try a different one.");

@@ -15,6 +15,7 @@ import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
 import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
+import { isReadable } from './upload.ts';
 import { percentOf, stopAction, uploadNotice } from './uploadNotice.ts';
 import { whyItMayNotGo } from './whyItMayNotGo.ts';
 
@@ -132,9 +133,11 @@ export class SendsInFlight {
     await before;
     const upload = this.find(id);
     if (!upload) return null;
-    if (!canBeOpened) return { ok: false, error: 'unsupportedType' };
     const whyNot = whyItMayNotGo(upload.kind, upload.file);
     if (whyNot) return { ok: false, ...whyNot };
+    if (!canBeOpened) {
+      return { ok: false, error: (await isReadable(upload.file)) ? 'unsupportedType' : 'sourceGone' };
+    }
     uploadNotice.show(upload);
     const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
     // An album's pictures wait for a line, too.

@@ -8,7 +8,7 @@ import { PhotoUnderWay } from './PhotoUnderWay.ts';
 
 let account: AccountInTest;
 let said: string[];
-const photo = new File(['x'], 'hut.jpg', { type: 'image/jpeg' });
+const photo = new File([Uint8Array.of(0xff, 0xd8)], 'hut.jpg', { type: 'image/jpeg' });
 const noneWasSent = 'No photo was sent from the camera. If you took one, take it again.';
 const sent = () => account.asked.filter(({ path }) => path === 'send').map(({ body }) => body);
 

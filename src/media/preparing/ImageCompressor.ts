@@ -1,7 +1,7 @@
 import type { JpegOrder } from '../worker/encodeJpeg.ts';
 import { inTheMediaWorker } from '../worker/inTheMediaWorker.ts';
-import { standsAt } from './headerBytes.ts';
 import { ImageFacts } from './ImageFacts.ts';
+import { withoutNotes } from './withoutNotes.ts';
 
 const smallEnough = 921_600;
 const headerBytes = 65_536;
@@ -29,16 +29,14 @@ const inTheWorker: PictureTools = {
 /** Makes pictures small enough to send. Animated and transparent ones keep their format. It never fails. */
 export const ImageCompressor = {
   /**
-   * What goes in the picture's place: a smaller JPEG, or else the same without where and with what it was taken. Null for a
-   * HEIC: no browser opens it, so the others would get nothing but the place.
+   * What goes in the picture's place: a smaller JPEG, or else the same without where and with what it was taken. Null for
+   * what no browser opens, like a HEIC or a camera's raw picture: the others would get nothing but the place.
    */
   async compressFile(picture: Blob, tools = inTheWorker): Promise<Blob | null> {
     const jpeg = (await isMoreThanAJpeg(picture, tools)) ? null : await smallestJpeg(picture, tools);
     if (jpeg && jpeg.size < picture.size) return jpeg;
     const copy = await tools.copyWithoutNotes(picture);
-    const sent = copy ?? jpeg ?? (await smallestJpeg(picture, tools));
-    // An AVIF begins like a HEIC, but has become a JPEG by now.
-    return sent ?? (standsAt(await headerOf(picture), 4, 'ftyp') ? null : picture);
+    return copy ?? jpeg ?? (await smallestJpeg(picture, tools)) ?? cutNotesHere(picture);
   },
 
   /** For where a JPEG is wanted: one that is small enough is taken even if the picture was smaller. */
@@ -47,6 +45,16 @@ export const ImageCompressor = {
     return jpeg && (jpeg.size <= smallEnough || jpeg.size < picture.size) ? jpeg : picture;
   },
 };
+
+/** Without the worker, whose script may be missing in a dead spot, nothing can be opened. A photo goes all the same. */
+async function cutNotesHere(picture: Blob): Promise<Blob | null> {
+  try {
+    const kept = withoutNotes(new Uint8Array(await picture.arrayBuffer()));
+    return kept && new Blob(kept, { type: picture.type });
+  } catch {
+    return null;
+  }
+}
 
 async function isMoreThanAJpeg(picture: Blob, { isSeenThrough }: PictureTools): Promise<boolean> {
   // In a task of its own: ten files opened at once would hold up the card that shows them.

@@ -16,6 +16,11 @@ const tools = (
   copyWithoutNotes: async (picture: Blob) => picture,
 });
 
+/** The worker's script could not be fetched, or the browser can't open the picture. */
+const nothingWorks = { ...tools(async () => null), copyWithoutNotes: async () => null };
+
+const place = { IFD3: { GPSMapDatum: 'HUT' } };
+
 const drawn = (channels: 3 | 4, background = '#2080c080') =>
   sharp({ create: { width: 300, height: 70, channels, background } });
 const twoFrames = async () =>
@@ -75,18 +80,24 @@ it('sends no picture with its notes as long as it can be encoded', async () => {
     expect(await ImageCompressor.compressFile(picture, withoutACopy)).toBe(encoded);
 });
 
-it('sends no HEIC, which nobody could open, but an AVIF, which begins like one', async () => {
-  const nothingWorks = { ...tools(async () => null), copyWithoutNotes: async () => null };
+it('sends no HEIC and no raw picture of a camera, which nobody could open, but an AVIF, which begins like one', async () => {
   const heic = new Blob(['\0\0\0\x18ftypheic']);
+  const raw = new Blob([new Uint8Array(await drawn(3).withExif(place).tiff().toBuffer())]);
+  for (const picture of [heic, raw])
+    expect(await ImageCompressor.compressFile(picture, nothingWorks)).toBeNull();
   const avif = new Blob([new Uint8Array(await drawn(3).avif().toBuffer())]);
-  const jpeg = new Blob(['j']);
-  expect([
-    await ImageCompressor.compressFile(heic, nothingWorks),
-    await ImageCompressor.compressFile(
-      avif,
-      tools(async () => jpeg),
-    ),
-  ]).toEqual([null, jpeg]);
+  const opens = tools(async () => new Blob(['jpeg']));
+  expect(await (await ImageCompressor.compressFile(avif, opens))?.text()).toBe('jpeg');
+});
+
+it('sends a photo also where nothing can be done to it, and still without its place', async () => {
+  const photo = new Blob([new Uint8Array(await drawn(3).withExif(place).jpeg().toBuffer())]);
+  const sent = await ImageCompressor.compressFile(photo, nothingWorks);
+  expect([await photo.text(), await sent?.text()]).toEqual([
+    expect.stringContaining('HUT'),
+    expect.not.stringContaining('HUT'),
+  ]);
+  expect((await sharp(await sent?.arrayBuffer()).metadata()).width).toBe(300);
 });
 
 const ofKb = (kb: number) => new Blob([new Uint8Array(kb * 1000)]);
