@@ -35,6 +35,22 @@ it.each<[string, FakeAnswer, ReportOutcome]>([
   expect(await service.reportUser('He left the post.', 'threats', 3)).toEqual(outcome);
 });
 
+it('sends a picture without its place where no JPEG can be made of it, and no report without its picture', async () => {
+  const report = { kind: 'app', title: 'Crash', body: '' } as const;
+  const notes = '\xff\xe1\0\x0aHUT-47.0';
+  const photo = new Blob([Uint8Array.from(`\xff\xd8${notes}\xff\xd9`, (letter) => letter.charCodeAt(0))]);
+  expect(await service.submit({ ...report, picture: photo })).toEqual({ reference: '' });
+  const { image } = account.asked[0]?.body ?? {};
+  expect(image instanceof File && [image.name, image.size, await image.text()]).toEqual([
+    'report.jpg',
+    4,
+    expect.not.stringContaining('HUT'),
+  ]);
+  const heic = new Blob(['\0\0\0\x18ftypheic']);
+  expect(await service.submit({ ...report, picture: heic })).toBe('failed');
+  expect(account.asked).toHaveLength(1);
+});
+
 describe('a written report whose answer was lost', () => {
   const report = { kind: 'app', title: 'Crash', body: 'On the map\nAt the ford' } as const;
   let taken: object[];

@@ -3,6 +3,7 @@ import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject } from '../host/readers.ts';
+import { ImageCompressor } from '../media/preparing/ImageCompressor.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
 import type { Doubt } from '../messages/Doubt.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
@@ -46,12 +47,14 @@ export class CustomerReportService {
     const there = await this.findTheLost(words);
     if (there) return there;
     const { kind, title, body, channelId, picture } = report;
+    const image = picture && (await compress(picture));
+    if (picture && !image) return 'failed';
     const form = new FormData();
     for (const [name, value] of Object.entries({ kind, severity: 'normal', title, body }))
       form.set(name, value);
     if (channelId) form.set('channel_id', channelId);
-    if (picture) form.set('image', new File([await compress(picture)], 'report.jpg', { type: 'image/jpeg' }));
-    const transfer = { way: 'up', size: picture ? 'medium' : 'small' } as const;
+    if (image) form.set('image', new File([image], 'report.jpg', { type: 'image/jpeg' }));
+    const transfer = { way: 'up', size: image ? 'medium' : 'small' } as const;
     const beganAt = ServerClock.at();
     const answer = await TransferTurns.instance.take(transfer, this.visit.signal, () => this.post(form));
     if (answer && mayHaveBeenDone(answer)) {
@@ -102,7 +105,8 @@ function isARepeat(answer: Heard): boolean {
   return code ? !['rate_limited', 'too_many_requests'].includes(code) : !headers['retry-after'];
 }
 
-/** A picture that can't be made smaller goes as it is. */
-async function compress(picture: Blob): Promise<Blob> {
-  return (await inTheMediaWorker('encodeJpeg', { picture, shortSide: 1280, quality: 78 })) ?? picture;
+/** Without the place where it was taken: one that can't be made smaller goes as in a chat. Null where nothing can go. */
+async function compress(picture: Blob): Promise<Blob | null> {
+  const jpeg = await inTheMediaWorker('encodeJpeg', { picture, shortSide: 1280, quality: 78 });
+  return jpeg ?? ImageCompressor.compressFile(picture);
 }

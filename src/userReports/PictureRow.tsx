@@ -5,6 +5,7 @@ import { chooseFiles } from '../host/files/chooseFiles.ts';
 import { objectAddressOf } from '../host/files/objectAddressOf.ts';
 import { IconButton } from '../ui/controls/IconButton.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import styles from './PictureRow.module.css';
 
 interface PictureRowProps {
@@ -18,6 +19,11 @@ export function PictureRow({ picture, onChange, disabled }: PictureRowProps) {
   async function pick() {
     const [chosen] = await chooseFiles({ accept: 'image/*' });
     if (chosen) onChange(chosen);
+  }
+
+  function takeOut() {
+    onChange(null);
+    AppNotifications.instance.error(t('pictures.crop.unreadable'));
   }
 
   if (!picture) {
@@ -39,7 +45,7 @@ export function PictureRow({ picture, onChange, disabled }: PictureRowProps) {
   }
   return (
     <div className={styles.row}>
-      <Thumbnail picture={picture} />
+      <Thumbnail picture={picture} onUnreadable={takeOut} />
       <span className={styles.words}>
         <strong>{picture.name || t('reports.form.pictureAttached')}</strong>
         <button type="button" disabled={disabled} onClick={pick}>
@@ -57,12 +63,12 @@ export function PictureRow({ picture, onChange, disabled }: PictureRowProps) {
   );
 }
 
-function Thumbnail({ picture }: { picture: File }) {
+function Thumbnail({ picture, onUnreadable }: { picture: File; onUnreadable: () => void }) {
   const [source, setSource] = useState<string>();
   useEffect(() => {
     const { address, release } = objectAddressOf(picture);
     setSource(address);
     return release;
   }, [picture]);
-  return <img src={source} alt="" />;
+  return <img src={source} alt="" onError={onUnreadable} />;
 }

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { chooseFiles } from '../host/files/chooseFiles.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import type { ReportKind, WrittenReport } from './CustomerReportService.ts';
 import { ReportComposerSheet, type ReportDraft } from './ReportComposerSheet.tsx';
 
@@ -76,6 +77,16 @@ it('comes back as what it was, and takes nothing from the chat to the people who
   send.mockResolvedValueOnce(true);
   await press();
   expect(send.mock.lastCall).toMatchObject([{ kind: 'conversation', picture: photo }]);
+});
+
+it('takes a picture out again that the browser can not open, and says so', async () => {
+  const told = vi.spyOn(AppNotifications.instance, 'error').mockImplementation(() => {});
+  open();
+  write('The map is empty');
+  await addPicture();
+  fireEvent.error(document.querySelector('img') ?? expect.fail());
+  expect(told.mock.calls).toEqual([['That picture could not be read. Try a different one.']]);
+  expect([holds(), open()]).toEqual(Array(2).fill(['app', 'The map is empty', null]));
 });
 
 it('brings back a report that failed late, but not in the place of the next one', async () => {
