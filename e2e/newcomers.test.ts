@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { endVisits } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, eventually, fill, isIn, openTab, press, sees, signIn } from './steps.ts';
-import { secretsKeptBy } from './storedBy.ts';
+import { accountInForce, everythingKeptBy, secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -90,10 +90,14 @@ it('visits as a guest until they leave, until the host or the clock ends it, or 
   await page.clock.install();
   await arriveAt(page, here.server);
   await visit(page);
+  const guest = await accountInForce(page);
+  const keptOfThem = async () => (await everythingKeptBy(page)).filter((one) => one.includes(guest.id));
+  await eventually(async () => (await keptOfThem()).join()).toContain('channels/');
   await press(page, 'Leave');
   await page.getByRole('dialog').getByRole('button', { name: 'Leave' }).click();
   await sees(page, 'You have left your guest visit to Tarnfell.');
   expect(await secretsKeptBy(page)).toEqual([]);
+  await eventually(keptOfThem).toEqual([]);
 
   await visit(page);
   endVisits(here.server.organisation);

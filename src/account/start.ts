@@ -80,7 +80,7 @@ export const account: SubjectStart = {
     // What a card says, or one that still waits, is not for whoever comes next.
     if (leaving.wasInForce) AppNotifications.instance.clear();
     PersonPictureStore.instance.forget(leaving);
-    await forgetGuests(store);
+    forgetGuests(store);
     if (hasSignedOut(leaving)) await removeWhatWasReceived(store, leaving.scopeId);
     if (!leaving.wasInForce) return;
     // The server says again whose password must change.

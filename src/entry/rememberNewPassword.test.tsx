@@ -2,7 +2,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { AccountLocalDataSource } from '../account/saved/AccountLocalDataSource.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice } from '../account/session/newDevice.fixture.ts';
@@ -17,9 +16,8 @@ const connectionCode = 'harbour.example';
 
 async function aDevice() {
   new FakeCustomerServer();
-  const { accounts, repository, store } = await newDevice();
+  const { repository, store } = await newDevice();
   const saved = new SavedLoginStore(store);
-  getIt.lazySingleton(AccountLocalDataSource, () => accounts);
   getIt.lazySingleton(SavedLoginStore, () => saved);
   const signIn = (loginIdentifier: string, code = connectionCode) =>
     repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode: code });

@@ -104,9 +104,12 @@ export class AccountLocalDataSource {
     const token = account.token?.trim();
     const scopeId = CustomerAccountScope.scopeId(id, serverId);
     const isAnother = scopeId !== CustomerAccountScope.activeScopeId(store);
-    await this.saveAccount(account);
     if (isAnother) await CustomerAccountScope.putActiveAccountAway(store);
-    await CustomerAccountScope.setActiveAccountForServer(store, id, serverId);
+    // At once: a guest who is listed, but not in force, has gone.
+    await Promise.all([
+      this.saveAccount(account),
+      CustomerAccountScope.setActiveAccountForServer(store, id, serverId),
+    ]);
     if (isAnother) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
     if (token) await store.setSecureStringValue('api_token', token);
     // The list has the name of the last sign-in or renewal: what has just come back may be newer.

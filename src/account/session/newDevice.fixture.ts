@@ -65,6 +65,7 @@ export async function newDevice(ownHooks: Partial<AccountHooks> = {}, onDisk?: S
     const repository = new AccountRepository({ ...parts, hooks: { ...noAccountHooks, ...hooks } });
     getIt.clear();
     getIt.lazySingleton(SharedPrefsStorageService, () => store);
+    getIt.lazySingleton(AccountLocalDataSource, () => parts.accounts);
     getIt.lazySingleton(AccountRepository, () => repository);
     getIt.lazySingleton(RenewsTheSession, () => ({ renew: SessionRenewal.renew, renewSoon() {} }));
     return { ...parts, repository };
