@@ -1,11 +1,13 @@
+import axios from 'axios';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { sendsPicture } from '../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { printedPolicies } from '../server/printedPolicies.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { appFolder } from '../tools/buildApp.ts';
 import { leaveConversation, openConversation, write } from './chatting.ts';
-import { standBefore } from './nginx.ts';
+import { serveAsPrinted, standBefore } from './nginx.ts';
 import { chooseServer, eventually, openTab, press, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
@@ -69,6 +71,21 @@ it.each([
   expect(refused).toEqual([]);
 });
 
+it('a missing file has the guards of every other answer, and no browser keeps it for missing', async () => {
+  const { agent: httpsAgent, identity } = here.server;
+  const { origin, stop } = await serveAsPrinted(appFolder, identity);
+  onTestFinished(stop);
+  for (const path of ['/assets/gone.js', '/gone.svg', '/api/v1/app/update']) {
+    const { status, headers } = await axios.get(origin + path, { httpsAgent, validateStatus: null });
+    expect([status, headers['cache-control']]).toEqual([404, undefined]);
+    expect(headers).toMatchObject({
+      'strict-transport-security': 'max-age=31536000',
+      'x-content-type-options': 'nosniff',
+      'cross-origin-opener-policy': 'same-origin',
+    });
+  }
+});
+
 it('nginx before the server, as printed, lets people talk, and the app reads what it refuses', async () => {
   const { server } = here;
   const appOrigin = await serveTheApp(printedPolicies[0] ?? expect.fail());
@@ -84,6 +101,8 @@ it('nginx before the server, as printed, lets people talk, and the app reads wha
   await signIn(page, 'amara');
   await press(page, 'Join a channel to start talking');
   await talkButton(page).waitFor();
+  const [signedIn] = server.requestsTo('/auth/login').slice(-1);
+  expect(signedIn?.headers['x-forwarded-for']).toBe('127.0.0.1');
   const lift = await hold(page);
   await eventually(() => server.signaling.rooms.get('11')?.talk?.member.name).toBe('Amara Okafor');
   await lift();
