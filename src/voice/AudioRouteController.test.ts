@@ -198,6 +198,25 @@ describe('a call', () => {
     ]);
   });
 
+  it.each([
+    ['the headset', [rider], 'Rider'],
+    ['earphones, whatever the phone says of those,', [{ ...earphones, forCalls: false }], 'Earphones'],
+    ['the earpiece', [], 'Phone earpiece'],
+  ])(
+    'goes to %s beside a loudspeaker for music, also when the phone has moved it to its own',
+    async (_what, beside, label) => {
+      phone.connected = [{ ...headset('Boombox'), forCalls: false }, ...beside];
+      await sound.resetToCallDefault();
+      expect(await ticked()).toEqual([label]);
+      phone.at = 'speaker';
+      await pass(8);
+      expect(await ticked()).toEqual([label]);
+      await choose('Boombox');
+      await pass(8);
+      expect(await ticked()).toEqual([label]);
+    },
+  );
+
   it('stays on the one of two headsets that the person chose, and where they chose it before the answer', async () => {
     phone.connected = [rider, headset('Buds')];
     await sound.beginVoiceCommunication();

@@ -33,7 +33,8 @@ export class PhoneInTest {
     setVoiceOutputMuted: async () => {},
     setAudioRoute: async (route, deviceId) => {
       this.note([route, deviceId].filter(Boolean).join(' '));
-      if (route === this.refuses) return false;
+      const takesNoCalls = this.connected.some(({ id, forCalls }) => id === deviceId && !forCalls);
+      if (route === this.refuses || (route === 'bluetooth' && takesNoCalls)) return false;
       this.at = route;
       return true;
     },

@@ -282,7 +282,9 @@ export class PhoneRouting {
 
   private async whereSoundShouldGo(): Promise<AudioOutputOption> {
     await this.look();
-    const { choice, connected } = this;
+    const { choice } = this;
+    // A Bluetooth loudspeaker may be for music only. What a phone says of earphones on a wire doesn't count.
+    const connected = this.connected.filter(({ route, available }) => available || route !== 'bluetooth');
     const first = (route: AudioRoute) => connected.find((option) => option.route === route);
     if (choice) {
       const chosen = connected.find(
