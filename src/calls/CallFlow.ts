@@ -5,6 +5,7 @@ import { Unfinished } from '../account/visit/Unfinished.ts';
 import { ago } from '../host/ago.ts';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { quietly } from '../network/quietly.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { ringsAtMost } from '../ui/sounds/ringsAtMost.ts';
@@ -255,8 +256,8 @@ export class CallFlow {
 
   private start(): void {
     const { call } = this;
-    const isAnswered = CallState.isAnswered(call);
-    this.hasSoundedConnected = isAnswered && !CallState.waitingForTheFirst(call);
+    const isOn = !this.incoming && CallState.isAnswered(call);
+    this.hasSoundedConnected = isOn && !CallState.waitingForTheFirst(call);
     if (!this.incoming && !this.hasSoundedConnected) void this.ringBack();
     this.hear(call);
   }
@@ -278,7 +279,7 @@ export class CallFlow {
     if (this.isUp && CallState.isRinging(call)) return;
     const isElsewhere = isAnswered && !this.mayBeOnIt;
     // Others are on a group's call already.
-    if (isElsewhere && call.participants.some(({ isSelf, state }) => isSelf && state === 'ringing')) return;
+    if (isElsewhere && CallState.ringsForMe(call, prefs())) return;
     this.change({ call });
     if (CallState.isOver(call)) {
       sayWhyTheySaidNo(call);

@@ -98,15 +98,15 @@ it.each<[FakeAnswer, object]>([
 
 it.each<[FakeAnswer, string, boolean]>([
   [answerWith({ call: null }), 'nothing ringing', true],
-  [answerWith({ call: { call_id: 7, status: 'ringing' } }), '7 ringing', false],
+  [answerWith({ call: { call_id: 7, status: 'ringing' } }), '7 ringing', true],
   [answerWith({ call: { call_id: 7, status: 'cancelled' } }), '7 cancelled', true],
   [answerWith({ call: { peer_id: 'x' } }), 'could not ask (unreadable)', false],
   [{ status: 500 }, 'could not ask (bad answer 500)', false],
   [noNetwork, 'could not ask (noNetwork)', false],
-])('says that nothing rings only when the server does (%#)', async (answer, text, isQuiet) => {
+])('says what rings only when the server does (%#)', async (answer, text, reachable) => {
   api.answer = () => answer;
   const who = await service.incoming();
-  expect([WhoIsRinging.toText(who), WhoIsRinging.saysNothingIsRinging(who)]).toEqual([text, isQuiet]);
+  expect([WhoIsRinging.toText(who), who.reachable]).toEqual([text, reachable]);
 });
 
 it('gives the very same past calls for the same answer, so that none is drawn anew', async () => {

@@ -32,6 +32,7 @@ type PlainName =
   | 'branch_for_address'
   | 'call_declined_here'
   | 'call_notice_pending_action'
+  | 'call_of_a_group_rings'
   | 'call_ringback'
   | 'call_ringing_now'
   | 'call_ringtone'

@@ -4,7 +4,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { InvitePress } from '../../calls/invites/InvitePress.ts';
 import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
-import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
+import { callsInTest, groupsCall, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { CallWatch } from './CallWatch.ts';
@@ -86,6 +86,25 @@ it.each([
   here.call = wireCall(status);
   await watch.pass();
   expect([titles(), here.held()]).toEqual([left, ['free']]);
+});
+
+it("rings for a group's call that others have answered, once and for a minute at most", async () => {
+  here.call = groupsCall({ is_self: true, state: 'ringing' });
+  for (const wait of [0, 30_000, 29_000]) {
+    await passAfter(wait);
+    expect(titles()).toEqual(['Mei']);
+  }
+  for (const wait of [5_000, 5_000]) {
+    await passAfter(wait);
+    expect([titles(), here.held()]).toEqual([[], ['free']]);
+  }
+  expect(AudioPlayerHelper.playCallRingtone).toHaveBeenCalledOnce();
+});
+
+it('does not ring for what they call themselves with their other device', async () => {
+  here.call = wireCall('ringing', { outgoing: true });
+  await watch.pass();
+  expect([titles(), here.held()]).toEqual([[], ['free']]);
 });
 
 it('tells of a call that nobody got to, also when the next one rings before the watch has looked again', async () => {

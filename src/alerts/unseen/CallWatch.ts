@@ -3,8 +3,7 @@ import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
-import { hasARingOutlivedItsCall, lastRingId } from '../../calls/notices/writtenRing.ts';
-import { CallState } from '../../calls/records/CallState.ts';
+import { hasARingOutlivedItsCall, lastRingId, ringsHere } from '../../calls/notices/writtenRing.ts';
 import { ago } from '../../host/ago.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -88,7 +87,7 @@ export class CallWatch {
 
     // A ring that was raised or taken down meanwhile is newer than this answer.
     if (lastRingId(store) !== rangBefore) return;
-    if (call && CallState.isRinging(call)) await ringUnlessItRings(call, store);
+    if (call && ringsHere(store, call)) await ringUnlessItRings(call, store);
     else if (rangBefore) await CallNotifications.instance.takeDownRingAndSayIfNobodyGotToIt(store);
   }
 

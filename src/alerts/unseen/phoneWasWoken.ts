@@ -3,6 +3,7 @@ import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
+import { ringsHere } from '../../calls/notices/writtenRing.ts';
 import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
 import { atMost } from '../../host/atMost.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
@@ -87,7 +88,7 @@ async function whoseCount(
 async function followTheCall(store: Store): Promise<void> {
   const who = await new CustomerCallService({ store }).incoming();
   trace(`asked about the call: ${WhoIsRinging.toText(who)}`);
-  if (who.call && WhoIsRinging.isRinging(who)) {
+  if (who.call && ringsHere(store, who.call)) {
     await ringUnlessItRings(who.call, store);
     trace(`ringing for ${who.call.callId}`);
   } else if (who.reachable) {

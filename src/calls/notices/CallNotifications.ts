@@ -92,7 +92,7 @@ export class CallNotifications {
     const callId = ring?.callId ?? lastRingId(store);
     await this.takeDownAnyRing(store);
     if (!callId) return;
-    const call = ring && !CallState.isRinging(ring) ? ring : await calls.state(callId);
+    const call = ring && !CallState.ringsForMe(ring, store) ? ring : await calls.state(callId);
     if (isWanted?.() === false) return;
     if (!wasAnswered && !aMissedCallWorthSaying(call?.status)) {
       return trace(`the ring stopped and it was ${call?.status}; said nothing`);

@@ -19,7 +19,7 @@ import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
 import { CallState } from '../records/CallState.ts';
-import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
+import { callsInTest, groupsCall, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { callQuestions } from '../screen/callQuestions.tsx';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
@@ -361,6 +361,41 @@ it('is silent while somebody who has pressed "Answer" hears what that ends, and 
   stay();
   await here.pass(0);
   expect(here.held()).toEqual(['ringtone', 'ringing']);
+});
+
+it.each([{ is_self: true }, {}])(
+  "rings for a group's call that others have answered, for a minute at most (%j)",
+  async (who) => {
+    await here.api.store.setIntValue('my_user_id', 1);
+    const call = groupsCall({ ...who, state: 'ringing' });
+    here.call = { ...call, status: 'ringing' };
+    await ring('resumed');
+    here.call = call;
+    await here.pass(57_000);
+    expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+    await here.pass(7_000);
+    expect([here.held(), openPages.value]).toEqual([['free'], []]);
+    await here.pass(60_000);
+    expect([here.held(), openPages.value]).toEqual([['free'], []]);
+  },
+);
+
+it("answers a group's call, though the server is late to say that they are on it", async () => {
+  here.call = groupsCall({ is_self: true, state: 'ringing' });
+  await ring('resumed');
+  await OngoingCall.instance.flow?.answer();
+  await here.pass(9_000);
+  expect([here.held(), here.asked('end')]).toEqual([['microphone', 'inCall'], 0]);
+});
+
+it.each([
+  ["a group's call that they have declined", () => groupsCall({ is_self: true, state: 'declined' })],
+  ['what they call themselves with their other device', () => wireCall('ringing', { outgoing: true })],
+])('does not ring for %s', async (_what, call) => {
+  here.call = call();
+  await comeUp('resumed');
+  await here.pass(3000);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
 });
 
 it('falls silent when the account goes', async () => {

@@ -23,7 +23,14 @@ import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { type CallNoticePress, CallNotifications, isRingSwitchedOff } from './CallNotifications.ts';
 import { type RingStopped, RingtoneController } from './RingtoneController.ts';
-import { lastRingId, noteTheDecline, ringingRightNow, ringKey, wasDeclinedHere } from './writtenRing.ts';
+import {
+  lastRingId,
+  noteTheDecline,
+  ringingRightNow,
+  ringKey,
+  ringsHere,
+  wasDeclinedHere,
+} from './writtenRing.ts';
 
 const asksEvery = 3000;
 
@@ -128,7 +135,7 @@ export class IncomingCallWatch {
     const { call, reachable } = await this.calls.incoming();
     // A newer answer than this one may have taken the ring down.
     if (during.isOver || (before && !this.ring)) return;
-    if (call && CallState.isRinging(call)) {
+    if (call && ringsHere(prefs(), call)) {
       const ring = this.takeOn(call);
       // The page that was told "Decline" may be gone, and its no with it.
       if (ring && wasDeclinedHere(prefs(), call.callId)) void ring.flow.hangUp();
@@ -272,7 +279,7 @@ export class IncomingCallWatch {
     queueMicrotask(handOver.done);
     if (this.visit.isOver) return;
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'), { whenLocked: true });
-    if (!CallState.isRinging(call) || call.outgoing) return;
+    if (!CallState.ringsForMe(call, prefs())) return;
     const ring = this.takeOn(call);
     if (!ring) return;
     this.showThePage(ring);

@@ -1,6 +1,7 @@
 import { intAt, objectsAt, orNull, personName } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { LinkQuality } from '../../network/LinkWatch.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CallParticipant, type CallParticipantState } from './CallParticipant.ts';
 
 /** A call as the server sees it. */
@@ -76,6 +77,18 @@ export const CallState = {
   }),
 
   isRinging: ({ status }: CallState): boolean => status === 'ringing',
+
+  /**
+   * Whether this person is still to answer it. Some servers call a group's call "answered" for all as soon as one of them
+   * is on it, and some name a call also to the other device of whoever placed it.
+   */
+  ringsForMe(call: CallState, store: Pick<SharedPrefsStorageService, 'getIntValue'>): boolean {
+    const myId = store.getIntValue('my_user_id');
+    const isRung = ({ isSelf, userId, state }: CallParticipant) =>
+      state === 'ringing' && (isSelf || (myId > 0 && userId === myId));
+    const isForOthersToo = call.isGroup && CallState.isAnswered(call);
+    return !call.outgoing && (isForOthersToo ? call.participants.some(isRung) : CallState.isRinging(call));
+  },
 
   isAnswered: ({ status }: CallState): boolean => status === 'answered',
 

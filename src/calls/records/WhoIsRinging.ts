@@ -1,8 +1,8 @@
-import { CallState } from './CallState.ts';
+import type { CallState } from './CallState.ts';
 
 /** Whether anything rings for this person. */
 export interface WhoIsRinging {
-  /** The server answered, or nobody is signed in and there was nothing to ask. */
+  /** The server answered, or nobody is signed in and there was nothing to ask. Only then is a ring taken down. */
   readonly reachable: boolean;
   /** Of whatever status. */
   readonly call: CallState | null;
@@ -11,11 +11,6 @@ export interface WhoIsRinging {
 }
 
 export const WhoIsRinging = {
-  isRinging: ({ call }: WhoIsRinging): boolean => call !== null && CallState.isRinging(call),
-
-  /** Only this takes a ring down: a question that failed says nothing. */
-  saysNothingIsRinging: (who: WhoIsRinging): boolean => who.reachable && !WhoIsRinging.isRinging(who),
-
   toText({ reachable, call, error }: WhoIsRinging): string {
     if (!reachable) return error ? `could not ask (${error})` : 'could not ask';
     return call ? `${call.callId} ${call.status}` : 'nothing ringing';

@@ -24,6 +24,17 @@ export const wireCall = (status: string, more: object = {}) => ({
   ...more,
 });
 
+/** Mei's call to a group, as a server tells of it that gives everybody the call's own status: others are on it already. */
+export const groupsCall = (own: object) =>
+  wireCall('answered', {
+    is_group: true,
+    participants: [
+      { user_id: 3, state: 'joined', is_host: true },
+      { user_id: 4, state: 'joined' },
+      { user_id: 1, ...own },
+    ],
+  });
+
 /** For tests: a server with one call, and a device that notes what is open, sounds and shows. Time stands still. */
 export async function callsInTest() {
   vi.spyOn(console, 'log').mockReturnValue();
