@@ -137,6 +137,17 @@ describe('the version question', () => {
     await page.getByLabel('Server URL').waitFor();
   });
 
+  it('lets people in where a version is required that this server doesn’t have yet', async () => {
+    const { maker } = here.server;
+    const { update } = maker;
+    maker.update = { ...update, needed: true, must: true, version: '99.0.0' };
+    onTestFinished(() => void Object.assign(maker, { update }));
+    const page = await here.newWindow();
+    await page.goto(here.server.origin);
+    await press(page, 'Not now');
+    await page.getByLabel('Server URL').waitFor();
+  });
+
   it('does not keep anybody waiting when nobody answers it', async () => {
     here.server.disturb('/api/v1/app/update', { after: 10_000 });
     const page = await here.newWindow();

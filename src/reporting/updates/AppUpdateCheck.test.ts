@@ -1,5 +1,5 @@
 import axios from 'axios';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { appVersion } from '../../host/appVersion.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
@@ -46,4 +46,24 @@ it('keeps to the last answer while nothing or something else answers', async () 
   const gates = [];
   for (let times = 0; times < 6; times++) gates.push((await check.ask()).gate);
   expect(gates).toEqual(['closed', 'mustUpdate', 'mustUpdate', 'mustUpdate', 'open', 'open']);
+});
+
+it('requires no version that the web server doesn’t have, with or without a network', async () => {
+  vi.stubGlobal('document', { querySelector: () => ({ getAttribute: () => '/assets/index-1.js' }) });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const check = new AppUpdateCheck(await memoryPrefs());
+  const data = JSON.stringify({ data: { update: { needed: true, must: true, version: '99.0.0' } } });
+  const gateWhere = async (served: () => Response, maker: FakeAnswer = { data }) => {
+    vi.stubGlobal('fetch', async () => served());
+    makersHost(maker);
+    return (await check.ask()).gate;
+  };
+  const page = (script: string) => () => new Response(`<script type="module" src="/assets/${script}.js">`);
+  const noAnswer = () => {
+    throw new TypeError('Failed to fetch');
+  };
+  expect(await gateWhere(page('index-1'))).toBe('offerUpdate');
+  expect(await gateWhere(noAnswer, { fails: 'ERR_NETWORK' })).toBe('offerUpdate');
+  expect(await gateWhere(page('index-2'))).toBe('mustUpdate');
+  expect(await gateWhere(noAnswer)).toBe('mustUpdate');
 });

@@ -39,7 +39,9 @@ export class AppUpdateCheck {
           ...(fresh && { asked: Date.now() }),
         },
       });
-      const answer = AppUpdateAnswer.fromServer(data);
+      const heard = AppUpdateAnswer.fromServer(data);
+      const isOutOfReach = heard.fields.must && signer.kind === 'notAndroid' && (await isTheNewestPage());
+      const answer = isOutOfReach ? new AppUpdateAnswer({ ...heard.fields, must: false }) : heard;
       await this.remember(answer);
       return answer.forThisInstall(signer);
     } catch {
@@ -61,5 +63,16 @@ export class AppUpdateCheck {
     } catch {
       // The answer counts also when it cannot be kept.
     }
+  }
+}
+
+/** Whether a reload is known to bring this version again: the script's name changes with each. */
+async function isTheNewestPage(): Promise<boolean> {
+  try {
+    const script = document.querySelector('script[type="module"]')?.getAttribute('src');
+    const page = await fetch('/', { cache: 'no-store', signal: AbortSignal.timeout(timeout) });
+    return Boolean(script) && (await page.text()).includes(`${script}`);
+  } catch {
+    return false;
   }
 }
