@@ -91,6 +91,24 @@ describe('an acknowledgement', () => {
     expect(joins()).toEqual(['harbour']);
   });
 
+  it.each<[answer: unknown, outcome: string, asked: number]>([
+    [true, 'succeeded', 1],
+    [false, 'denied', 2],
+    // It may be a refusal, and nobody else would ask again.
+    ['server_error', 'denied', 2],
+  ])('may be just %j', async (answer, outcome, asked) => {
+    const { service, session, hooks, join, joins } = await connected();
+    const letIn = () => void setTimeout(() => service.letIn('harbour'), 500);
+    service.answers['ptt-join-request'] = () => {
+      if (answer === true || joins().length > 1) letIn();
+      return joins().length > 1 ? { ok: true } : answer;
+    };
+    await join();
+    expect(hooks.recordAction.mock.calls).toMatchObject([[{ outcome }]]);
+    await pass(60);
+    expect([joins().length, session.stay.lifecycle.phase]).toEqual([asked, 'ready']);
+  });
+
   it('that was still awaited when the connection broke is missed by nobody', async () => {
     const { service, session, hooks, join, joins } = await connected();
     const { 'ptt-join-request': usual } = service.answers;

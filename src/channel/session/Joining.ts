@@ -30,9 +30,9 @@ export class Joining extends SessionPart {
     if (stay.state.currentRoom !== null) return;
 
     const attempt = lifecycle.beginAttempt('joinRoom', `asked to join ${room}`);
-    const answer = readObject(
-      await session.requests.socketRequestResponseWithTimeout('ptt-join-request', { room, name }),
-    );
+    const said = await session.requests.socketRequestResponseWithTimeout('ptt-join-request', { room, name });
+    // Some services say no more than yes or no.
+    const answer = typeof said === 'boolean' ? { ok: said } : readObject(said);
     // The person has gone somewhere else meanwhile, or the connection has and is being made again.
     if (attempt !== lifecycle.joinGeneration) return;
     // Over the same connection, the answer would stay the same.
