@@ -70,6 +70,11 @@ export class ParticipantsBloc {
     );
   }
 
+  /** Some services also name this device among those who are on the channel. */
+  get others(): readonly Participant[] {
+    return this.state.value.participants.filter(({ socketId }) => !this.session.isOwnSocket(socketId));
+  }
+
   /** From now on only this member hears what is said. */
   startWhispering(socketId: string): void {
     this.session.pttWhispering(socketId);

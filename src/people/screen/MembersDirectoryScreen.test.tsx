@@ -55,6 +55,7 @@ beforeEach(async () => {
   const session = {
     ...noSocketRepository,
     ...channel.events,
+    isOwnSocket: (socketId: string | null) => channel.session.line.isOwnSocket(socketId),
     pttWhispering: (socketId: string) => void whispers.push(socketId),
     endPttWhispering: () => void whispers.push('end'),
   };
@@ -212,6 +213,21 @@ it('refuses to pick the blocked, and drops whoever is blocked later', async () =
   expect(bar()).toBeUndefined();
   expect(onGroupCall).not.toHaveBeenCalled();
   expect(onOpenProfile).not.toHaveBeenCalled();
+});
+
+it('leaves out this device where the service names it among the others', async () => {
+  answers();
+  const { service, session, store } = channel;
+  await session.connection.connect();
+  await store.setStringValue('room_name', 'harbour');
+  await open();
+  session.stay.state.wantedRoom = 'harbour';
+  const own = service.sockets.at(-1)?.id;
+  const existingPeers = [own, 's2'].map((socket_id, index) => ({ socket_id, user_id: index + 1 }));
+  await act(async () => service.letIn('harbour', { existingPeers }));
+  await waitFor(() => expect(names()).toEqual(['Ada']));
+  act(() => session.stay.roster.memberJoined({ socket_id: 'their tablet', user_id: 1 }));
+  expect(names()).toEqual(['Ada', 'Me (your other device)']);
 });
 
 it('opens on the channel, whispers to one person at a time, and stops when that person leaves', async () => {

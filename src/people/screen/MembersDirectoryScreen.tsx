@@ -46,7 +46,7 @@ function Content({ people, actions }: { people: PeopleDirectory; actions: People
   const directory = useValue(lastDirectory);
   const outcome = useValue(loading.outcome);
   const isGuest = useValue(GuestVisit.live) !== null;
-  const { participants } = useValue(people.channel.state);
+  useValue(people.channel.state);
   useValue(groupChats.team);
   useValue(groupChats.branch);
   const room = useJoinedRoom();
@@ -54,7 +54,7 @@ function Content({ people, actions }: { people: PeopleDirectory; actions: People
   useEffect(() => void loading.load(), [loading, room]);
 
   const words = { team: groupChats.teamWord(), branch: groupChats.branchWord() };
-  const lists = directory ? peopleLists(directory, room ? participants : null, words) : [];
+  const lists = directory ? peopleLists(directory, room ? people.channel.others : null, words) : [];
   useRequestForTheChannel(
     people,
     lists.some(({ kind }) => kind === 'channel'),
