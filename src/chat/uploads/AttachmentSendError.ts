@@ -15,6 +15,8 @@ export type AttachmentSendError =
   | 'sourceGone'
   | 'timedOut'
   | 'tooSlow'
+  /** The conversation has a pause between messages. */
+  | 'tooFast'
   | 'offline'
   /** It may have arrived. */
   | 'unanswered'
@@ -52,6 +54,7 @@ const byStatus: Record<number, AttachmentSendError> = {
   403: 'notAllowed',
   413: 'tooLarge',
   422: 'unsupportedType',
+  429: 'tooFast',
   507: 'serverFull',
 };
 
@@ -71,6 +74,7 @@ const canRetry: Record<AttachmentSendError, boolean> = {
   sourceGone: false,
   timedOut: true,
   tooSlow: true,
+  tooFast: true,
   offline: true,
   unanswered: true,
   cancelled: true,
@@ -82,7 +86,7 @@ export const leavesADoubt = ({ error }: AttachmentFailure): boolean =>
 
 /** It says nothing of an earlier try, which may have arrived. */
 export const decidesNothing = (failure: AttachmentFailure): boolean =>
-  leavesADoubt(failure) || ['offline', 'tooSlow', 'unknown'].includes(failure.error);
+  leavesADoubt(failure) || ['offline', 'tooSlow', 'tooFast', 'unknown'].includes(failure.error);
 
 export const attachmentErrorCanRetry = (error: AttachmentSendError): boolean => canRetry[error];
 
@@ -95,6 +99,7 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
     // Its card keeps the key.
     unanswered: wordsInDoubt({ comesOnce: true }),
     tooSlow: `Your connection is too slow to upload this ${word}.`,
+    tooFast: 'This conversation asks for a moment between messages. Wait a few seconds and send it again.',
     timedOut: 'The upload timed out. Try again.',
     unsupportedType: 'This file type is not supported.',
     serverFull: 'The server does not have enough storage for this upload.',

@@ -47,12 +47,11 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
       return attachmentErrorMessage({ ...failure, error: 'offline' }, 'image');
     case 'badImage':
       return "That picture couldn't be read. Try a different one.";
-    case 'tooFast':
-      return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
     case 'notTheirs':
       return 'You have been moved. Your pictures did not go to the new conversation.';
     case 'unanswered':
     case 'tooSlow':
+    case 'tooFast':
     case 'notAllowed':
     case 'theyAreBlocked':
     case 'branchFull':

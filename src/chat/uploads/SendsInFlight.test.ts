@@ -103,6 +103,17 @@ it('says why one stopped, and sends it once more however often that is pressed',
   expect(sends.uploads.value).toMatchObject([{ arrived: true, failure: null }]);
 });
 
+it('still says that a file may have arrived when its next try meets the pause of the conversation', async () => {
+  const errors = [];
+  for (const status of [502, 429]) {
+    chat.answer = () => ({ status });
+    const [id] = ids();
+    await (id ? sends.again(id, conversation) : sends.begin(aFile));
+    errors.push(sends.uploads.value[0]?.failure?.error);
+  }
+  expect(errors).toEqual(['unanswered', 'unanswered']);
+});
+
 it('asks nobody about what is over the limit, empty, or can no longer be read', async () => {
   await chat.store.setIntValue('upload_limit_mb', 100);
   const gone = new Blob(['plan']);

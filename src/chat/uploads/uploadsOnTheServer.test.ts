@@ -177,6 +177,8 @@ it('says each refusal in its own words', async () => {
   organisation.chat.pauseSeconds = 30;
   expect([await toPicture({ groupKey: 'a' }), await toPicture({ groupKey: 'a' })]).toEqual([true, true]);
   expect(await sendPicture()).toMatchObject({ error: 'tooFast', waitFor: expect.closeTo(28, -1) });
+  for (const words of [await toPicture(), await toFile({ kind: 'voice' })])
+    expect(words).toMatch(/asks for a moment/);
 
   organisation.chat.storage.serverMb = 0;
   expect(await toFile()).toMatch(/^The server does not have enough storage/);
