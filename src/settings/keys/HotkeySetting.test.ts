@@ -27,6 +27,20 @@ it('keeps a key for the hotkey that uses it, and only while that is switched on'
 });
 
 it.each([
+  ['two side keys without a name', [0, 118], [0, 119], [0, 0]],
+  ['the same one', [0, 118], [0, 118], [null, 0]],
+  // It is that key of any device, so a press to talk would call for help.
+  ['one of them, and any', [0, 118], [0, 0], [null, 0]],
+  ['any, and one of them', [0, 0], [0, 118], [null, 0]],
+  ['one volume key of two devices', [25, 114], [25, 115], [null, 25]],
+])('gives %s their jobs', async (_which, [talkCode = 0, talkScan = 0], [code = 0, scan = 0], codes) => {
+  await Promise.all([talk.setEnabled(true), talk.pick(talkCode, { scan: talkScan })]);
+  const isFree = !talk.isOn({ keyCode: code, scanCode: scan });
+  await sos.pick(code, { scan });
+  expect([talk.code, sos.code, isFree]).toEqual([...codes, codes[0] !== null]);
+});
+
+it.each([
   [{}, { talk: true, sos: true }, { talk: true, sos: true }],
   [
     { ptt_hotkeys: false, sos_hotkeys: false },

@@ -1,3 +1,4 @@
+import type { HwKeyEvent } from '../../host/channels/hardwareKeysChannel.ts';
 import type { AccessoryButtonMapping } from '../../keys/AccessoryButtonMapping.ts';
 import { type ChosenKey, sosKey, talkKey } from '../../keys/chosenKeys.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
@@ -45,8 +46,13 @@ export class HotkeySetting {
   }
 
   get name(): string {
-    const scan = Math.max(0, this.settings.store.getIntValue(`${this.key.stored}_scan`));
-    return this.code === null ? 'None' : HardwareKeys.labelFor(this.code, scan);
+    return this.code === null ? 'None' : HardwareKeys.labelFor(this.code, this.scan);
+  }
+
+  /** A phone gives code 0 to every key that it has no name for. Those are told apart by their scan codes, of which 0 is any. */
+  isOn({ keyCode, scanCode }: Pick<HwKeyEvent, 'keyCode' | 'scanCode'>): boolean {
+    const isAnyOfThem = keyCode !== 0 || this.scan === 0 || scanCode === 0;
+    return keyCode === this.code && (isAnyOfThem || scanCode === this.scan);
   }
 
   setEnabled(isOn: boolean): Promise<void> {
@@ -63,7 +69,7 @@ export class HotkeySetting {
   ): Promise<void> {
     const { store } = this.settings;
     const other = this.key === talkKey ? sosKey : talkKey;
-    const isTaken = code !== noKey && store.getIntValue(`${other.stored}_code`, noKey) === code;
+    const isTaken = new HotkeySetting(this.settings, other).isOn({ keyCode: code, scanCode: scan });
     return this.tellThePhoneAfter([
       ...(isTaken ? [store.setIntValue(`${other.stored}_code`, noKey)] : []),
       store.setIntValue(`${this.key.stored}_code`, code),
@@ -81,6 +87,10 @@ export class HotkeySetting {
 
   async reset(): Promise<void> {
     await Promise.all([this.setEnabled(false), this.clear()]);
+  }
+
+  private get scan(): number {
+    return Math.max(0, this.settings.store.getIntValue(`${this.key.stored}_scan`));
   }
 
   private tellThePhoneAfter(writes: Promise<void>[]): Promise<void> {

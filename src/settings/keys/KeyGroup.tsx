@@ -37,7 +37,7 @@ export function KeyGroup({ hotkey, other, words }: KeyGroupProps) {
   const learn = () =>
     LearnAPhoneKeySheet.open({
       title: words.title,
-      otherKey: taken,
+      isTaken: (key) => taken !== null && other.isOn(key),
       refusal: words.refusal,
       onSave: (event) =>
         pick(event.keyCode, {

@@ -22,7 +22,7 @@ afterEach(() => {
 });
 
 it('takes the first fresh press of a key that is free, and then gives the keys back', () => {
-  const learning = new KeyLearning(volumeDown);
+  const learning = new KeyLearning(({ keyCode }) => keyCode === volumeDown);
   learning.listen();
   down(home);
   down(volumeUp, 1);
@@ -36,7 +36,7 @@ it('takes the first fresh press of a key that is free, and then gives the keys b
 });
 
 it('refuses the other key, waits no longer for that, and then still says why', () => {
-  const learning = new KeyLearning(volumeDown);
+  const learning = new KeyLearning(({ keyCode }) => keyCode === volumeDown);
   learning.listen();
   vi.advanceTimersByTime(19_999);
   down(volumeDown);
@@ -51,7 +51,12 @@ it('comes up as a sheet on a wide window too, without a grip, and listens no lon
   vi.stubGlobal('document', {});
   vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }));
   const stop = vi.spyOn(KeyLearning.prototype, 'stop');
-  const closed = LearnAPhoneKeySheet.open({ title: '', otherKey: null, refusal: '', onSave: async () => {} });
+  const closed = LearnAPhoneKeySheet.open({
+    title: '',
+    isTaken: () => false,
+    refusal: '',
+    onSave: async () => {},
+  });
   expect(openModals.value).toMatchObject([{ kind: 'sheet' }]);
   expect(openModals.value[0]?.options.showDragHandle).toBeUndefined();
   dismissAllModals();

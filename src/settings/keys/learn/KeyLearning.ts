@@ -13,11 +13,11 @@ const listensFor = 20_000;
 export class KeyLearning {
   readonly state = new BehaviorSubject<KeyLearningState>({ stage: 'ready' });
 
-  private readonly otherKey: number | null;
+  private readonly isTaken: (key: HwKeyEvent) => boolean;
   private listening = Subscription.EMPTY;
 
-  constructor(otherKey: number | null) {
-    this.otherKey = otherKey;
+  constructor(isTaken: (key: HwKeyEvent) => boolean) {
+    this.isTaken = isTaken;
   }
 
   listen(): void {
@@ -29,7 +29,7 @@ export class KeyLearning {
       .pipe(takeUntil(timer(listensFor)))
       .subscribe({
         next: (event) => {
-          if (event.keyCode !== this.otherKey) return this.take(event);
+          if (!this.isTaken(event)) return this.take(event);
           wasRefused = true;
           show('listening');
         },

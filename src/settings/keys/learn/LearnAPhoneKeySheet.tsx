@@ -16,15 +16,15 @@ import { WhatWasRead } from './WhatWasRead.tsx';
 
 export interface KeyToLearn {
   title: string;
-  /** The key of the other job, and what is said to whoever presses it. */
-  otherKey: number | null;
+  /** Whether a key has the other job, and what is said to whoever presses it. */
+  isTaken: (key: HwKeyEvent) => boolean;
   refusal: string;
   onSave: (event: HwKeyEvent) => Promise<void>;
 }
 
 export const LearnAPhoneKeySheet = {
   async open(key: KeyToLearn): Promise<void> {
-    const learning = new KeyLearning(key.otherKey);
+    const learning = new KeyLearning(key.isTaken);
     await showSheetOrDialog((close) => <Sheet {...key} learning={learning} close={close} />, {
       isScrollControlled: true,
     });
