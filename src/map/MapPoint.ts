@@ -5,6 +5,7 @@ import type { GeoPoint } from '../places/GeoPoint.ts';
 
 /** One person on the map. */
 export interface MapPoint {
+  /** Below 0 for a vehicle without one. */
   readonly userId: number;
   readonly name: string;
   readonly lat: number;

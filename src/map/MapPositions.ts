@@ -26,7 +26,8 @@ export const MapPositions = {
     const data = readObject(value);
     const scopes = readObject(data?.scopes ?? {});
     if (!data || !scopes || !mapScopes.every((scope) => Array.isArray(data[scope] ?? []))) return null;
-    const points = (scope: MapScope) => readList(data[scope]).flatMap((one) => MapPoint.fromJson(one) ?? []);
+    const points = (scope: MapScope) =>
+      withIds(readList(data[scope]).flatMap((one) => MapPoint.fromJson(one) ?? []));
     return {
       channelAllowed: scopes.channel === true,
       teamAllowed: scopes.team === true,
@@ -48,3 +49,9 @@ export const MapPositions = {
   allowedScopes: (positions: MapPositions): MapScope[] =>
     mapScopes.filter((scope) => positions[`${scope}Allowed`]),
 };
+
+/** A vehicle may have no id, and its pin needs one. Only they are counted, so that it stays the same when a person leaves. */
+function withIds(points: readonly MapPoint[]): MapPoint[] {
+  const without = points.filter(({ userId }) => userId <= 0);
+  return points.map((one) => (one.userId > 0 ? one : { ...one, userId: -1 - without.indexOf(one) }));
+}

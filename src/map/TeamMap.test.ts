@@ -211,6 +211,9 @@ describe('the people', () => {
 
     void map.search.type('');
     for (const name of ['Amara', 'Mei']) map.goToPerson(pointOf(name));
+    const [truck] =
+      MapPositions.fromJson({ branch: [{ name: 'Truck', lat: 54.5, lng: -3.1 }] })?.branch ?? [];
+    map.goToPerson(truck ?? expect.fail());
     expect([sheets, camera.zoom]).toEqual([['Mei Chen'], 7]);
     camera.zoom = 15;
     map.goToPerson(pointOf('Amara'));

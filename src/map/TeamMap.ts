@@ -107,7 +107,7 @@ export class TeamMap {
     const { camera, own } = this;
     own.looksElsewhere();
     camera?.move(MapPoint.spot(person), Math.max(camera.zoom, personZoom));
-    if (!person.mine) this.services.openSheetOf(person, this);
+    if (!person.mine && person.userId > 0) this.services.openSheetOf(person, this);
   }
 
   fitScopePeople(): void {

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { CameraInTest } from '../CameraInTest.fixture.ts';
 import { MapPoint } from '../MapPoint.ts';
+import { MapPositions } from '../MapPositions.ts';
 import { PinsInView } from './PinsInView.ts';
 import { pinLook } from './pinLook.ts';
 
@@ -44,6 +45,18 @@ it('clusters within 44 pixels, and draws anew only what a move brings into view'
   expect(pins.spots.value.find(({ key }) => key === 'pin-2')?.cameFrom?.longitude).toBeCloseTo(0.95);
   camera.move({ latitude: 0, longitude: 100 - 360 });
   expect(pins.spots.value.map(({ key }) => key)).toEqual(['pin-4']);
+});
+
+it('has a pin for each vehicle, though a server gives them no ids, and the same one when a person leaves', () => {
+  const { pins } = pinsAt();
+  const keysOf = (...branch: object[]) => {
+    pins.show(MapPositions.fromJson({ branch })?.branch ?? expect.fail());
+    return pins.spots.value.map(({ key }) => key).sort();
+  };
+  const [kim, truck, boat] = [{ user_id: 7, lng: 0 }, { lng: 4 }, { user_id: 0, lng: 8 }];
+  const all = keysOf(kim, truck, boat);
+  expect(new Set(all).size).toBe(3);
+  expect(keysOf(truck, boat)).toEqual(all.filter((key) => key !== 'pin-7'));
 });
 
 it('keeps what a bunch opens into clear of the talk button, but in a low window', () => {
