@@ -112,6 +112,18 @@ it('teaches the app its people in one shared request, and lists a channel only w
   expect((await service.fetch())?.channel).toMatchObject([{ id: 2, self: false }]);
 });
 
+/** Asks once more, of a server that answers with these lists. */
+function hear(lists: object): Promise<unknown> {
+  server.disturb('/members', { body: { ok: true, data: lists } });
+  return service.fetch();
+}
+
+it('takes rank 0 for no team', async () => {
+  await signIn('amara');
+  await hear({ team: [{ id: 1, name: 'Amara', self: true, rank: 8, team_rank: 0 }] });
+  expect(MyAccount.instance.standing.value).toMatchObject({ rank: 8, isOnATeam: false, teamRank: 0 });
+});
+
 it('drops the picture of a colleague who now shows it to nobody', async () => {
   const jonas = personCalled(server.organisation, 'jonas');
   jonas.profile.preset = 'dusk';

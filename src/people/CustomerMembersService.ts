@@ -135,6 +135,6 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
 function standingOf({ handle, rank, teamRank, team }: DirectoryMember): JsonObject {
   return {
     ...(handle && { handle }),
-    ...(rank !== null && { rank, team_rank: teamRank ?? 0, has_team: teamRank !== null, team: team ?? '' }),
+    ...(rank !== null && { rank, team_rank: teamRank ?? 0, has_team: !!teamRank, team: team ?? '' }),
   };
 }
