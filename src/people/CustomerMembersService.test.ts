@@ -124,6 +124,21 @@ it('takes rank 0 for no team', async () => {
   expect(MyAccount.instance.standing.value).toMatchObject({ rank: 8, isOnATeam: false, teamRank: 0 });
 });
 
+it('fetches no face anew whose lists differ on whether it is shown', async () => {
+  await signIn('amara');
+  const pictures = PersonPictureStore.instance;
+  const one = { id: 2, name: 'Jonas' };
+  const stamps = [];
+  for (const channel of [[], [{ ...one, has_avatar: true }], [one]]) {
+    const lists = { branch: [{ ...one, has_avatar: true }], team: [{ ...one, has_avatar: false }], channel };
+    await hear(lists);
+    const before = pictures.stampFor(2);
+    await hear(lists);
+    stamps.push(pictures.stampFor(2) - before);
+  }
+  expect(stamps).toEqual([0, 0, 0]);
+});
+
 it('drops the picture of a colleague who now shows it to nobody', async () => {
   const jonas = personCalled(server.organisation, 'jonas');
   jonas.profile.preset = 'dusk';

@@ -122,13 +122,17 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
   const members = [...directory.branch, ...directory.team, ...directory.channel];
   DirectoryNames.instance.rememberAll(members.map((member) => ({ ...member, name: member.sentName })));
   const refusing = noCallsOnAChannel(AccountVisit.current.value);
-  for (const { id, rank, teamRank, hasAvatar, avatarVersion, acceptsCallsOnChannel } of members) {
+  for (const { id, rank, teamRank, avatarVersion, acceptsCallsOnChannel } of members) {
     if (acceptsCallsOnChannel === false) refusing.add(id);
     else refusing.delete(id);
     KnownRanks.instance.remember(id, rank, teamRank);
     PersonPictureStore.instance.movedTo(id, avatarVersion * 1000);
-    if (hasAvatar !== null) PersonPictureStore.instance.isShown(id, hasAvatar);
   }
+  // Lists may differ in this. Where each had its say, the face would be fetched anew each time.
+  const faces = new Map(
+    members.flatMap(({ id, hasAvatar }) => (hasAvatar === null ? [] : [[id, hasAvatar] as const])),
+  );
+  for (const [id, isShown] of faces) PersonPictureStore.instance.isShown(id, isShown);
   return directory;
 }
 
