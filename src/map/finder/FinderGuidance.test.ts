@@ -42,13 +42,14 @@ function notes(changes: Partial<FinderState>, place: Partial<FinderTarget['posit
 it.each([
   [60, null, 'gps', /^Live position/],
   [61, null, 'gps', /^Position from 1 min ago\.$/],
+  [0, null, 'seen_nearby', /^Position from just now\.$/],
   [900, null, 'seen_nearby', /^Position from 15 min ago\.$/],
   [901, null, 'gps', /^This is where Kim was 15 min ago - /],
   [5400, null, 'seen_nearby', /^Last seen near here 1 h ago by/],
   [44, 800.4, 'area', /about 800 m of the middle, just now\.$/],
   [86_400, 2500, 'area', /about 2\.5 km of the middle, 1 d ago\.$/],
   [0, 12_000, 'area', /about 12 km of/],
-  [0, null, 'area', /^Live position/],
+  [0, null, 'area', /^Position from just now\.$/],
 ])('words a position %s s old, within %s m, from %s', (ageSeconds, accuracyM, source, words) => {
   expect(notes({}, { ageSeconds, accuracyM }, source)).toMatch(words);
 });

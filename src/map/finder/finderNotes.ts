@@ -69,7 +69,10 @@ function freshness(
     const text = `${name} had no satellite fix. This is the area their phone could reach the mast from - anywhere within about ${radiusLabel(accuracyMetres)} of the middle, ${age}.`;
     return { kind: 'area', text };
   }
-  if (trust === 'live' && isFollowed) return { kind: trust, text: 'Live position, updating as they move.' };
+  // Only their own phone goes on telling.
+  const isTheirOwn = !FinderTarget.isADistrict(target) && !FinderTarget.wasSeenByABystander(target);
+  if (trust === 'live' && isFollowed && isTheirOwn)
+    return { kind: trust, text: 'Live position, updating as they move.' };
   if (trust !== 'stale') return { kind: 'recent', text: `Position from ${age}.` };
   const text = FinderTarget.wasSeenByABystander(target)
     ? `Last seen near here ${age} by a colleague who passed close by.`
