@@ -32,7 +32,8 @@ export function myReportFrom(json: JsonObject): MyReport {
     body: text('body'),
     step: stepOf(text('status')),
     statusWords: text('status_words'),
-    reason: text('reason'),
+    // It comes back as the app has sent it.
+    reason: text('reason').replaceAll('_', ' '),
     about: text('about'),
     answer: text('answer'),
     answeredAt: parseIsoDate(text('answered_at')),

@@ -12,7 +12,11 @@ it('tells an empty list from an answer without one, and skips what is no report'
 it.each([
   [{ title: ' Crash ', status: 'resolved', reference: 42 }, 'Crash', { step: 'closed', reference: '42' }],
   [{ kind: 'user', about: 'Ben', status: ' under_review ' }, 'About Ben', { step: 'beingLookedAt' }],
-  [{ kind: 'user', about: ' ', status: 'UNDER_REVIEW' }, 'A person', { step: 'sent' }],
+  [
+    { kind: 'user', about: ' ', status: 'UNDER_REVIEW', reason: 'abusive_language' },
+    'A person',
+    { step: 'sent', reason: 'abusive language' },
+  ],
   [
     { kind: '', answer: 'Mended', answered_at: 'yesterday' },
     'Something else',
