@@ -38,6 +38,7 @@ it('gives nobody the profile of whoever was in when it was asked for', async () 
 
 it.each([
   ['Ada L.', true],
+  [true, true],
   ['', false],
   [false, false],
 ])('a new name that the server answers with waiting %j', async (waiting, isWaiting) => {

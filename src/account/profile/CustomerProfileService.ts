@@ -85,7 +85,8 @@ export class CustomerProfileService {
     const data = dataOf(answer);
     return {
       ...outcome,
-      waiting: Boolean(readText(data?.waiting)),
+      // The name itself, or just yes.
+      waiting: data?.waiting === true || Boolean(readText(data?.waiting)),
       displayName: outcome.saved ? readText(data?.display_name) || wanted : '',
     };
   }
