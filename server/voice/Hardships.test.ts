@@ -50,6 +50,12 @@ it('tells an alert once, and ends none by itself', async () => {
   expect(await priya.hears('ptt-end-sos')).toMatchObject({ socket_id: again.id });
 });
 
+it('says a mere yes to a join, and names whoever comes among the others', async () => {
+  const { kofi, priya } = await channelWith({ joinsAreToldLoosely: true });
+  expect(await priya.ask('ptt-join-request')).toBe(true);
+  expect(priya.welcome.existingPeers).toMatchObject([{ socket_id: kofi.id }, { socket_id: priya.id }]);
+});
+
 it('lets each admission open one connection', async () => {
   server = await PracticeServer.start({ port: 0, hard: { admissionsOpenOnce: true } });
   const token = await admissionFor(server, 'kofi', '11');

@@ -7,6 +7,8 @@ const all = {
   alertsAreToldOnce: true,
   /** An admission opens one connection. Whoever comes with it again is refused in ever other words. */
   admissionsOpenOnce: true,
+  /** A join is acknowledged with a mere yes, and whoever comes is named among the others. */
+  joinsAreToldLoosely: true,
   /** In each run of the service the news of an account count from 1, alerts among them. */
   newsCountFromOne: true,
 };

@@ -44,7 +44,7 @@ export function join(service: VoiceService, member: Member, payload: Readonly<Re
     tell(room, 'new-participant-joined', recordOf(service, member), member);
   }
   void letIn(service, member, room);
-  return done;
+  return room.hard.joinsAreToldLoosely || done;
 }
 
 export function leave(service: VoiceService, member: Member): void {
@@ -71,7 +71,9 @@ async function letIn(service: VoiceService, member: Member, room: Room): Promise
       iceServers: service.iceServers,
       ...told,
       floor_holder: room.talk ? floorState(room, room.talk) : undefined,
-      existingPeers: others(room, member).map((other) => recordOf(service, other)),
+      existingPeers: (room.hard.joinsAreToldLoosely ? [...room.members.values()] : others(room, member)).map(
+        (one) => recordOf(service, one),
+      ),
       existingProducers: streamsFor(service, member, room),
     });
     tellAlerts(room, member);
