@@ -53,9 +53,23 @@ export function signalingSockets(more: Partial<ManagerOptions> = {}): OpenSocket
       auth: { rtc_admission_token: admissionToken },
       ...more,
     });
+    leavesNoAttemptBehind(socket);
     outlastsAChangeOfTheClock(socket);
     return socket;
   };
+}
+
+/**
+ * The client lets an attempt go on that it has given up. A browser makes one at a time to an address, so after a dead spot
+ * all later ones would wait for it, often for more than a minute.
+ */
+function leavesNoAttemptBehind({ io }: Socket): void {
+  const end = () => {
+    // One that got through ends by itself, after what was said last.
+    if (!io.engine.id) io.engine.transport.close();
+  };
+  io.on('error', end);
+  io.on('close', end);
 }
 
 /**
