@@ -1,10 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../appLifecycle.ts';
 import { BrowserSpeech } from './BrowserSpeech.ts';
 
 let voices: object[];
 const synthesis = Object.assign(new EventTarget(), {
   getVoices: () => voices,
   speak: vi.fn((utterance: EventTarget) => utterance.dispatchEvent(new Event('end'))),
+  cancel: vi.fn(),
 });
 
 const onTheDevice = (lang: string) => ({ lang, localService: true });
@@ -68,4 +70,16 @@ it('sends no text to a voice elsewhere, also where the device speaks neither the
   await speech.setLanguage('en-GB');
   expect(await speech.speak('Hello')).toBe('completed');
   expect(synthesis.speak.mock.calls).toMatchObject([[{ voice: here, lang: 'de-DE' }]]);
+});
+
+it('stops when the page is left, which is loaded again and begins anew', async () => {
+  const speech = new BrowserSpeech();
+  voicesCome(onTheDevice('en-US'));
+  synthesis.speak.mockReturnValueOnce(true);
+  void speech.speak('A long message');
+  await vi.runAllTimersAsync();
+  expect(synthesis.cancel).not.toHaveBeenCalled();
+  appLifecycle.next('detached');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  expect(synthesis.cancel).toHaveBeenCalledOnce();
 });

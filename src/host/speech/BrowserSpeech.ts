@@ -1,4 +1,5 @@
-import { Subject } from 'rxjs';
+import { filter, Subject } from 'rxjs';
+import { appLifecycle } from '../appLifecycle.ts';
 import { deviceLanguage } from './deviceLanguage.ts';
 import { deviceTagFor } from './deviceTagFor.ts';
 import type { TextToSpeech, UtteranceEnd } from './TextToSpeech.ts';
@@ -17,6 +18,11 @@ export class BrowserSpeech implements TextToSpeech {
   private stops = 0;
   /** A browser tells nothing more of an utterance that the page holds no reference to. */
   private readonly underWay = new Set<SpeechSynthesisUtterance>();
+
+  constructor() {
+    // The browser would read on for a page that is gone, while the next one begins anew.
+    appLifecycle.pipe(filter((state) => state === 'detached')).subscribe(() => this.stop());
+  }
 
   async setUp(settings: { volume: number; pitch: number }): Promise<void> {
     this.settings = settings;
