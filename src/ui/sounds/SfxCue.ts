@@ -63,6 +63,8 @@ export class SfxCue {
     const recording = await loadRecording(this.asset);
     // The first time, it may have come over a slow line.
     if (performance.now() - playedAt > tooLate) return;
+    // Not as soon as it fails: a device that never starts would get one after the other.
+    if (player?.hasFailed) SfxCue.reopen();
     player ??= new SoundPlayer();
     this.stop = player.play(recording, volume);
   }

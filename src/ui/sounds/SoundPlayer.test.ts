@@ -1,15 +1,19 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SfxCue } from './SfxCue.ts';
 import { SoundPlayer } from './SoundPlayer.ts';
+
+vi.mock('./loadRecording.ts', () => ({ loadRecording: async () => recording }));
 
 /** A browser that keeps a page silent until it is touched, and then plays what has waited. */
 let isTouched = false;
 let context: AudioContextInTest;
 
-class AudioContextInTest {
+class AudioContextInTest extends EventTarget {
   state = isTouched ? 'running' : 'suspended';
   readonly source = { connect: (gain: unknown) => gain, start: vi.fn(), stop: vi.fn() };
 
   constructor() {
+    super();
     context = this;
   }
 
@@ -76,4 +80,23 @@ it('saves power while nothing is played, and is there again for the next sound',
   await vi.advanceTimersByTimeAsync(2_000);
   expect(context.state).toBe('running');
   expect(context.source.stop).not.toHaveBeenCalled();
+});
+
+it('takes another way for the next sound after one that could not start', async () => {
+  isTouched = true;
+  const cue = new SfxCue('message');
+  const play = async () => {
+    await vi.advanceTimersByTimeAsync(1_000);
+    cue.play('always');
+    await vi.advanceTimersByTimeAsync(0);
+    return context;
+  };
+  const first = await play();
+  expect(await play()).toBe(first);
+  first.dispatchEvent(new Event('error'));
+  expect(context).toBe(first);
+  const next = await play();
+  expect(next).not.toBe(first);
+  expect(next.source.start).toHaveBeenCalledOnce();
+  expect(await play()).toBe(next);
 });

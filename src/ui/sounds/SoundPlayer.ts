@@ -15,12 +15,17 @@ let outputDevice = '';
 
 /** A way for the app's own sounds to the ear, there until it is closed. */
 export class SoundPlayer {
+  /** The device could not start, as while a headset connects. The browser never tries again. */
+  hasFailed = false;
   private readonly context = new AudioContext({ latencyHint: 'interactive' });
   private readonly closing = new AbortController();
   private falling: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     players.add(this);
+    this.context.addEventListener('error', () => {
+      this.hasFailed = true;
+    });
     if (outputDevice) this.followTheOutput();
     this.fallAsleepLater();
   }
