@@ -1,25 +1,36 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, exhaustMap, Subject } from 'rxjs';
 import { pause } from '../network/pause.ts';
 
 /** True while the browser keeps the channel silent: it plays nothing until the person has touched the page. */
 export const voicesWaitForATouch = new BehaviorSubject(false);
 
 const players = new Set<VoicePlayer>();
+/** Chromium tells only this one that their output has failed, so it keeps its stream until all have gone. */
+let first: VoicePlayer | undefined;
 let outputDevice = '';
 const playsAgainAfter = 500;
+/** A driver starts anew, or the browser's process for the sound. */
+const outputIsBackWithin = 2_000;
+
+const outputFailed = new Subject<void>();
+outputFailed.pipe(exhaustMap(() => VoicePlayer.openTheOutputAnew())).subscribe();
 
 /**
  * Plays one voice. Each has an audio element of its own: that is a short way to the ear, and the browser's echo
  * cancellation knows what comes out of it.
  */
 export class VoicePlayer {
+  private readonly voice: MediaStream;
   private readonly element = new Audio();
   private isHeard: boolean | null = null;
 
   /** Begins with the first word on whether it is to be heard. */
   constructor(voice: MediaStream, volume: number) {
-    this.element.srcObject = voice;
-    // Only the browser pauses a voice, as when a phone freezes the page, and leaves it so. Some do so again and again.
+    this.voice = voice;
+    this.takeTheVoice();
+    this.element.onerror = () => outputFailed.next();
+    // Until it stops, only the browser pauses a voice, as when a phone freezes the page, and leaves it so. Some do so
+    // again and again.
     this.element.onpause = () => void this.playAgain();
     this.volume = volume;
     players.add(this);
@@ -35,6 +46,19 @@ export class VoicePlayer {
     outputDevice = deviceId;
     await Promise.all([...players].map((player) => player.takeOutputDevice()));
     return true;
+  }
+
+  /** All voices share one output. Once it has failed, it is silent until each of them has let go of it. */
+  static async openTheOutputAnew(): Promise<void> {
+    await pause(outputIsBackWithin);
+    first?.letGo();
+    for (const player of players) player.letGo();
+    // Before they play again: otherwise one may come back to a device that is gone.
+    await Promise.all([...players].map((player) => player.takeOutputDevice()));
+    for (const player of players) {
+      player.takeTheVoice();
+      void player.start();
+    }
   }
 
   /** From 0 to 1. */
@@ -53,8 +77,21 @@ export class VoicePlayer {
 
   stop(): void {
     players.delete(this);
+    if (this === first) this.element.pause();
+    else this.letGo();
+    if (players.size > 0) return;
+    first?.letGo();
+    if (voicesWaitForATouch.value) voicesWaitForATouch.next(false);
+  }
+
+  private takeTheVoice(): void {
+    first ??= this;
+    this.element.srcObject = this.voice;
+  }
+
+  private letGo(): void {
+    if (this === first) first = undefined;
     this.element.srcObject = null;
-    if (players.size === 0 && voicesWaitForATouch.value) voicesWaitForATouch.next(false);
   }
 
   private async playAgain(): Promise<void> {
@@ -68,8 +105,11 @@ export class VoicePlayer {
   }
 
   private async takeOutputDevice(): Promise<void> {
-    // A device that is gone leaves the voice where it was.
-    await this.element.setSinkId(outputDevice).catch(() => {});
+    try {
+      await this.element.setSinkId(outputDevice);
+    } catch {
+      // A device that is gone leaves the voice where it was, and not every browser lets a page choose.
+    }
   }
 
   async refusesToPlay(): Promise<boolean> {

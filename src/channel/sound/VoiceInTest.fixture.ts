@@ -73,6 +73,9 @@ export class FakeAudio {
   async play(): Promise<void> {
     this.hasSounded ||= !this.muted;
   }
+  pause(): void {
+    FakeAudio.playing.delete(this);
+  }
   async setSinkId(): Promise<void> {}
 }
 
