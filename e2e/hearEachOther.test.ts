@@ -8,6 +8,7 @@ import { build } from 'vite';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { AppInTest } from '../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
 
@@ -16,6 +17,7 @@ const channel = '11';
 let folder: string;
 let server: PracticeServer;
 let browser: Browser;
+const programs: MemberInTest[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'corvane-voice-'));
@@ -26,7 +28,7 @@ beforeAll(async () => {
     logLevel: 'error',
     build: { outDir: folder, target: 'chrome120' },
   });
-  server = await PracticeServer.start({ port: 0, appFolder: folder });
+  server = await PracticeServer.start({ port: 0, appFolder: folder, hard: { picturesAreTaken: true } });
   browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
 });
 afterAll(async () => {
@@ -36,6 +38,7 @@ afterAll(async () => {
 });
 afterEach(async () => {
   for (const context of browser.contexts()) await context.close();
+  for (const { socket } of programs.splice(0)) socket.close();
 });
 
 /** Somebody on the channel, in a window of their own, with a microphone that beeps once a second. */
@@ -86,6 +89,29 @@ it('lets two people hear each other, one after the other, and nobody who does no
     expect(speaker()).toBeUndefined();
     await sendsNothing(speaking);
   }
+});
+
+it.each<[string, (program: MemberInTest) => Promise<unknown>]>([
+  ['a picture', (program) => program.speak(1, { kind: 'video' })],
+  ['a voice whose program calls it :', (program) => program.speak(1, { cname: ':' })],
+  [
+    'a voice in a codec that no browser knows',
+    async (program) => {
+      await program.speak();
+      const codecs = [{ mimeType: 'audio/SILK', payloadType: 100, clockRate: 16_000 }];
+      const rtpParameters = { codecs, encodings: [{ ssrc: 1 }], mid: '0' };
+      server.disturb('ptt-create-consumer', { body: { id: 'silk', rtpParameters } });
+    },
+  ],
+])('lets people hear whoever comes after %s', async (_what, sends) => {
+  const program = await MemberInTest.join(server, 'mei');
+  programs.push(program);
+  await sends(program);
+  const jonas = await onTheChannel('jonas');
+  await wait(1000);
+  const amara = await onTheChannel('amara');
+  await press(amara);
+  await hearsMore(jonas);
 });
 
 it('lets a higher rank cut in, and tells a lower one who speaks', async () => {

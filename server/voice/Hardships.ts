@@ -11,6 +11,8 @@ const all = {
   joinsAreToldLoosely: true,
   /** In each run of the service the news of an account count from 1, alerts among them. */
   newsCountFromOne: true,
+  /** Other programs may share pictures on a channel. */
+  picturesAreTaken: true,
 };
 
 /** What a voice service may do and this one does only when it is asked to: the app has to manage with it. */

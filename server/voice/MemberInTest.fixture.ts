@@ -6,6 +6,15 @@ import type { PracticeServer } from '../PracticeServer.ts';
 
 type Payload = Record<string, unknown>;
 
+const opus = { mimeType: 'audio/opus', payloadType: 111, clockRate: 48_000, channels: 2 };
+const vp8 = { mimeType: 'video/VP8', payloadType: 96, clockRate: 90_000 };
+
+/** What another program than the app may send, and how it names it. */
+interface Program {
+  readonly kind?: 'audio' | 'video';
+  readonly cname?: string;
+}
+
 /** For tests: somebody's app as far as the voice service sees it. It remembers whatever it hears. */
 export class MemberInTest {
   readonly socket: Socket;
@@ -56,15 +65,12 @@ export class MemberInTest {
     return member;
   }
 
-  /** Opens a stream, without any sound in it. */
-  async speak(ssrc = 1111): Promise<string> {
+  /** Opens a stream, without anything in it. */
+  async speak(ssrc = 1111, { kind = 'audio', cname }: Program = {}): Promise<string> {
     const { id } = await this.ask('ptt-create-producer', {
       transportId: transportIn(this.welcome.sendTransportOptions),
-      kind: 'audio',
-      rtpParameters: {
-        codecs: [{ mimeType: 'audio/opus', payloadType: 111, clockRate: 48_000, channels: 2 }],
-        encodings: [{ ssrc }],
-      },
+      kind,
+      rtpParameters: { codecs: [kind === 'audio' ? opus : vp8], encodings: [{ ssrc }], rtcp: { cname } },
     });
     return id;
   }

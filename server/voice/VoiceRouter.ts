@@ -1,6 +1,7 @@
 import type {
   Consumer,
   DtlsParameters,
+  MediaKind,
   Producer,
   Router,
   RtpCapabilities,
@@ -63,8 +64,8 @@ export class VoiceRouter {
   }
 
   /** Gives the id by which the others can ask for this sound. */
-  async produce(transportId: string, rtpParameters: RtpParameters): Promise<string> {
-    const producer = await this.transport(transportId).produce({ kind: 'audio', rtpParameters });
+  async produce(transportId: string, kind: MediaKind, rtpParameters: RtpParameters): Promise<string> {
+    const producer = await this.transport(transportId).produce({ kind, rtpParameters });
     this.producers.set(producer.id, { producer, from: transportId });
     producer.observer.once('close', () => this.producers.delete(producer.id));
     return producer.id;

@@ -175,7 +175,7 @@ export class VoiceService {
 
   async openRouter(room: Room): Promise<VoiceRouter> {
     try {
-      const router = await this.server.voice.createRouter();
+      const router = await this.server.voice.createRouter(this.hard);
       router.onLost(() => this.loseSound(room));
       return router;
     } catch (error) {

@@ -1,4 +1,5 @@
 import type { RouterRtpCodecCapability, Worker } from 'mediasoup/types';
+import type { Hardships } from './Hardships.ts';
 import { VoiceRouter } from './VoiceRouter.ts';
 
 /** Browsers only send along what repairs a lost packet when the router asks for it. */
@@ -10,15 +11,17 @@ const opus: RouterRtpCodecCapability = {
   parameters: { useinbandfec: 1 },
 };
 
+const vp8: RouterRtpCodecCapability = { kind: 'video', mimeType: 'video/VP8', clockRate: 90_000 };
+
 /** The program that carries the sound. It starts with the first room, and again if it should ever fall over. */
 export class VoiceWorker {
   private worker: Promise<Worker> | undefined;
 
-  async createRouter(): Promise<VoiceRouter> {
+  async createRouter({ picturesAreTaken }: Hardships): Promise<VoiceRouter> {
     this.worker ??= this.start();
     const worker = await this.worker;
     const router = await worker.createRouter({
-      mediaCodecs: [opus],
+      mediaCodecs: picturesAreTaken ? [opus, vp8] : [opus],
     });
     return new VoiceRouter(router);
   }

@@ -14,14 +14,18 @@ export const mediaAnswers: Answers = {
     return { result: true };
   },
 
-  async 'ptt-create-producer'({ member, room, payload: { transportId, rtpParameters } }) {
+  async 'ptt-create-producer'({ member, room, payload: { transportId, kind, rtpParameters } }) {
     const { media } = member;
     if (!media || transportId !== media.sendTransportId || !isRtpParameters(rtpParameters)) {
       return refusal('request_malformed');
     }
     // An app that opened its microphone anew says nothing of the stream before.
     endStream(room, member, media);
-    const producerId = await media.router.produce(media.sendTransportId, rtpParameters);
+    const producerId = await media.router.produce(
+      media.sendTransportId,
+      kind === 'video' ? kind : 'audio',
+      rtpParameters,
+    );
     if (member.media !== media) {
       media.router.closeProducer(producerId);
       return refusal('not_on_channel');

@@ -1,6 +1,7 @@
 import { generateConsumerRemoteParameters } from 'mediasoup-client/fakeParameters';
 import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
 import { describe, expect, it, vi } from 'vitest';
+import { readObject } from '../../host/readers.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { FakeAudio, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
@@ -104,6 +105,71 @@ it('hears whoever comes after a voice whose program describes it in words that n
   await pass(1);
   const { codecs: read, rtcp } = session.stay.state.consumers.get('ada-1')?.rtpParameters ?? {};
   expect([read?.[0]?.parameters, rtcp?.cname]).toEqual([{ minptime: 10 }, undefined]);
+});
+
+describe('a voice that this browser can not play', () => {
+  const { rtpParameters: opus } = generateConsumerRemoteParameters({ codecMimeType: 'audio/opus' });
+  const { rtpParameters: picture } = generateConsumerRemoteParameters({ codecMimeType: 'video/VP8' });
+  const inCodec = (more: object) => ({
+    ...opus,
+    codecs: opus.codecs.map((codec) => ({ ...codec, ...more })),
+  });
+
+  it.each<[string, object]>([
+    ['is a picture', picture],
+    ['has an unknown codec', inCodec({ mimeType: 'audio/SILK' })],
+    ['has another clock', inCodec({ clockRate: 16_000 })],
+    ['has more channels', inCodec({ channels: 6 })],
+    ['has a codec of another number', inCodec({ payloadType: 96 })],
+  ])('%s: it is closed, and fetched again only when it is announced anew', async (_what, rtpParameters) => {
+    const { service, asked, heard, appear } = await onTheChannel();
+    const receive = vi.spyOn(FakeHandler.prototype, 'receive');
+    const usual = service.answers['ptt-create-consumer'];
+    service.answers['ptt-create-consumer'] = () => ({ id: '1', rtpParameters });
+    service.answers['ptt-sync-state'] = () => ({ ok: true, producers: [ada] });
+    appear(ada);
+    await pass(60);
+    service.tell('user-pushed-ptt-button', ada);
+    await pass(5);
+    expect([asked(), service.all('ptt-close-consumer').length]).toEqual([['ada-1'], 1]);
+    expect(receive).not.toHaveBeenCalled();
+
+    if (usual) service.answers['ptt-create-consumer'] = usual;
+    appear(ada);
+    await pass(1);
+    expect(heard()).toEqual(['ada-1']);
+  });
+});
+
+it('gives no two voices one place in the description, and the place of one that has gone to the next', async () => {
+  const { service, session, asked, heard, appear } = await onTheChannel();
+  const mids = ['0', '1', '1', '2', '1', '0', '3'];
+  const usual = service.answers['ptt-create-consumer'];
+  service.answers['ptt-create-consumer'] = (payload) => {
+    const answer = readObject(usual?.(payload));
+    return { ...answer, rtpParameters: { ...readObject(answer?.rtpParameters), mid: mids.shift() } };
+  };
+  const places = () => [...session.stay.state.consumers.values()].map(({ rtpParameters: { mid } }) => mid);
+  appear(ada);
+  await pass(1);
+  appear(ben);
+  appear({ producer: 'cem-1', socket_id: 'cem', name: 'Cem' });
+  await pass(2);
+  expect([asked(), places()]).toEqual([
+    ['ada-1', 'ben-1', 'cem-1', 'cem-1'],
+    ['0', '1', '2'],
+  ]);
+  service.tell('producer-closed', { producer_id: 'ben-1' });
+  appear({ ...ben, producer: 'ben-2' });
+  await pass(1);
+  // The first place is never free again.
+  service.tell('producer-closed', { producer_id: 'ada-1' });
+  appear({ ...ada, producer: 'ada-2' });
+  await pass(2);
+  expect([heard(), places()]).toEqual([
+    ['cem-1', 'ben-2', 'ada-2'],
+    ['2', '1', '3'],
+  ]);
 });
 
 describe('a voice that does not come', () => {

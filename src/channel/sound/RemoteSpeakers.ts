@@ -8,7 +8,7 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { socketIdIn } from '../records/payloadReaders.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
 import { StayPart } from '../session/StayPart.ts';
-import { readRtpParameters } from './mediaParameters.ts';
+import { isPlayable, readRtpParameters } from './mediaParameters.ts';
 
 const attempts = 6;
 
@@ -21,6 +21,10 @@ export class RemoteSpeakers extends StayPart {
   private readonly fetching = new Map<string, symbol>();
   /** Voices that are heard no more, but not closed yet: see `rest`. */
   private resting: readonly Consumer[] = [];
+  /** Pictures and the like. The service lists them whenever it is asked who can be heard. */
+  private readonly unplayable = new Set<string>();
+  /** The names of the places in the session's description. With one of them twice, no browser reads it. */
+  private readonly mids = new Set<string>();
   /** When each connection's latest voice came, and how many have come in a row, each soon after the one before. */
   private readonly newVoices = new Map<string, { readonly count: number; readonly at: number }>();
 
@@ -48,6 +52,8 @@ export class RemoteSpeakers extends StayPart {
   closeConsumers(): void {
     const { state, session } = this;
     this.fetching.clear();
+    this.unplayable.clear();
+    this.mids.clear();
     for (const producerId of [...state.consumers.keys()]) {
       session.metrics.callQuality.recordAudioTransition('remote_audio_detached');
       this.drop(producerId);
@@ -68,6 +74,7 @@ export class RemoteSpeakers extends StayPart {
     const producer = RoomProducer.fromJson(payload);
     if (!producer || !stay.roster.acceptRoomScopedPayload(payload)) return;
     state.roomProducers = [...state.roomProducers, producer];
+    this.unplayable.delete(producer.producerId ?? '');
     this.consume(producer.producerId ?? '', this.isRestless(producer.socketId) ? producer.socketId : null);
   }
 
@@ -102,6 +109,10 @@ export class RemoteSpeakers extends StayPart {
     const [oldest, ...others] = this.resting.filter(({ closed }) => !closed);
     oldest?.close();
     this.resting = others;
+    // The first place is never given up.
+    const [first] = this.mids;
+    const mid = oldest?.rtpParameters.mid;
+    if (mid && mid !== first) this.mids.delete(mid);
   }
 
   private ended(producerId: string): void {
@@ -137,7 +148,7 @@ export class RemoteSpeakers extends StayPart {
       // On a call the other one is speaking already: the first attempt waits for nothing.
       const wait = delay + (this.line.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt);
       if (wait > 0) await pause(wait);
-      if (!isWanted()) return;
+      if (!isWanted() || this.unplayable.has(producerId)) return;
       // Between two sessions there is no service to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;
       const answer = await this.requestConsumer(producerId);
@@ -174,11 +185,19 @@ export class RemoteSpeakers extends StayPart {
   ): Promise<Consumer | null> {
     const rtpParameters = readRtpParameters(answer?.rtpParameters);
     const id = textForm(answer?.id);
-    const { recvTransport } = this.state;
-    if (!rtpParameters || !id || !recvTransport) return null;
+    const { device, recvTransport } = this.state;
+    if (!rtpParameters || !id || !device || !recvTransport) return null;
+    // What the browser refuses stays in the description: nobody who comes afterwards would be heard.
+    if (!isPlayable(rtpParameters, device.recvRtpCapabilities)) {
+      this.unplayable.add(producerId);
+      return null;
+    }
     this.makeAPlace();
+    const { mid } = rtpParameters;
+    if (mid && this.mids.has(mid)) return null;
+    if (mid) this.mids.add(mid);
     try {
-      return await recvTransport.consume({ id, producerId, kind: 'audio', rtpParameters });
+      return await recvTransport.consume({ id, producerId, kind: 'audio', rtpParameters, streamId: id });
     } catch (error) {
       VoiceTrace.event('consumer.failed', { producer_id: producerId, error: String(error) });
       return null;

@@ -20,6 +20,18 @@ export function readRtpParameters(value: unknown): RtpParameters | null {
   return { ...value, codecs, rtcp: plainWords(value.rtcp) };
 }
 
+/** Whether it is a voice, in a codec that this browser knows. */
+export function isPlayable({ codecs: [sent] }: RtpParameters, { codecs = [] }: RtpCapabilities): boolean {
+  return codecs.some(
+    ({ kind, mimeType, preferredPayloadType, clockRate, channels = 1 }) =>
+      kind === 'audio' &&
+      mimeType.toLowerCase() === String(sent?.mimeType).toLowerCase() &&
+      preferredPayloadType === sent?.payloadType &&
+      clockRate === sent?.clockRate &&
+      channels === (sent?.channels ?? 1),
+  );
+}
+
 export function readTransportOptions(value: unknown): TransportOptions | null {
   return isTransportOptions(value) ? value : null;
 }
