@@ -28,7 +28,8 @@ beforeAll(async () => {
     logLevel: 'error',
     build: { outDir: folder, target: 'chrome120' },
   });
-  server = await PracticeServer.start({ port: 0, appFolder: folder, hard: { picturesAreTaken: true } });
+  const hard = { picturesAreTaken: true, ownStreamsAreTold: true };
+  server = await PracticeServer.start({ port: 0, appFolder: folder, hard });
   browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
 });
 afterAll(async () => {
@@ -89,6 +90,22 @@ it('lets two people hear each other, one after the other, and nobody who does no
     expect(speaker()).toBeUndefined();
     await sendsNothing(speaking);
   }
+});
+
+it.each([
+  ['at once', 0],
+  ['late', 1500],
+])('sends nobody their own voice, though they learn %s that it is theirs', async (_when, after) => {
+  server.disturb('ptt-create-producer', { after });
+  const amara = await onTheChannel('amara');
+  await wait(3000);
+  const before = await heard(amara);
+  await press(amara);
+  await wait(1000);
+  const [member] = server.signaling.rooms.get(channel)?.members.values() ?? [];
+  expect(member?.media?.producerId).toEqual(expect.any(String));
+  expect(member?.media?.router.heardBy(member.media.receiveTransportId)).toEqual([]);
+  expect(await heard(amara)).toBe(before);
 });
 
 it.each<[string, (program: MemberInTest) => Promise<unknown>]>([

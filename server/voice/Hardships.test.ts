@@ -75,3 +75,11 @@ it('counts the news of an account from 1, alerts among them', async () => {
   expect(await kofi.hears('live:message')).toMatchObject({ sequence: 1 });
   expect(await kofi.hears('live:message')).toMatchObject({ sequence: 3 });
 });
+
+it('tells people of their own streams, pictures among them', async () => {
+  const { kofi, priya } = await channelWith({ ownStreamsAreTold: true, picturesAreTaken: true });
+  const producerId = await kofi.speak(1, { kind: 'video' });
+  expect(await kofi.hears('ptt-new-producer')).toEqual({ room: '11', producerId });
+  expect((await kofi.ask('ptt-sync-state')).producers).toMatchObject([{ producer: producerId }]);
+  expect(await priya.listen(producerId)).toMatchObject({ kind: 'video' });
+});

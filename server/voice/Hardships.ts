@@ -13,6 +13,8 @@ const all = {
   newsCountFromOne: true,
   /** Other programs may share pictures on a channel. */
   picturesAreTaken: true,
+  /** Whoever opens a stream is told of it like the others: before they get its id, and not that it is theirs. */
+  ownStreamsAreTold: true,
 };
 
 /** What a voice service may do and this one does only when it is asked to: the app has to manage with it. */

@@ -34,6 +34,7 @@ export const mediaAnswers: Answers = {
     endStream(room, member, media);
     media.producerId = producerId;
     tell(room, 'ptt-new-producer', { ...nameOf(member, room), producerId }, member);
+    if (room.hard.ownStreamsAreTold) member.socket.emit('ptt-new-producer', { room: room.id, producerId });
     return { id: producerId };
   },
 

@@ -100,10 +100,11 @@ export function hush(room: Room, member: Member): void {
 const others = ({ members }: Room, member: Member): Member[] =>
   [...members.values()].filter((other) => other !== member);
 
-/** What somebody can hear: never themselves. */
+/** What somebody can hear: themselves only where the service is a hard one. */
 function streamsFor(service: VoiceService, member: Member, room: Room) {
   if (!service.may(member, 'listen')) return [];
-  return others(room, member).flatMap((other) =>
+  const heard = room.hard.ownStreamsAreTold ? [...room.members.values()] : others(room, member);
+  return heard.flatMap((other) =>
     other.media?.producerId ? { ...nameOf(other, room), producer: other.media.producerId } : [],
   );
 }

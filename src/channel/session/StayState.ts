@@ -43,6 +43,11 @@ export class StayState {
     return this.wantedRoom !== null;
   }
 
+  /** The socket id of whoever has this voice. Some services don't say. */
+  whoseIs(producerId: string): string | null {
+    return this.roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
+  }
+
   callsForHelp(socketId: string | null): boolean {
     return this.activeSos.some((alert) => alert.socketId === socketId);
   }

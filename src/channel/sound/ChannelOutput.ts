@@ -66,7 +66,7 @@ export class ChannelOutput extends SessionPart {
   hearOnly(id: string, { whileThere = false } = {}): void {
     this.state.focusNeedsAVoice = whileThere;
     // With another microphone, a person has another voice.
-    this.state.focusedProducers = new Set([id, this.whoseIs(id) ?? id]);
+    this.state.focusedProducers = new Set([id, this.state.whoseIs(id) ?? id]);
     this.letThrough();
   }
 
@@ -110,11 +110,11 @@ export class ChannelOutput extends SessionPart {
     const { consumers, focusedProducers, focusNeedsAVoice, shutOutMembers } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isInFocus = (producerId: string) =>
-      [producerId, this.whoseIs(producerId) ?? ''].some((id) => focusedProducers?.has(id));
+      [producerId, this.state.whoseIs(producerId) ?? ''].some((id) => focusedProducers?.has(id));
     const isThere = [...consumers.keys()].some(isInFocus);
     const hasFocus = focusedProducers !== null && (isThere || !focusNeedsAVoice);
     for (const [producerId, { track }] of consumers) {
-      const speaker = this.whoseIs(producerId);
+      const speaker = this.state.whoseIs(producerId);
       const isShutOut = speaker !== null && shutOutMembers.has(speaker);
       const isWanted = !isShutOut && (!hasFocus || isInFocus(producerId));
       const isHeard = isOpen && (isWanted || this.state.callsForHelp(speaker));
@@ -122,9 +122,5 @@ export class ChannelOutput extends SessionPart {
       // Before a voice's first packet, Chromium overhears that its track is off.
       this.players.get(producerId)?.letBeHeard(isHeard);
     }
-  }
-
-  private whoseIs(producerId: string): string | null {
-    return this.state.roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
   }
 }

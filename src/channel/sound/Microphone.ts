@@ -327,8 +327,10 @@ export class Microphone extends StayPart {
   }
 
   private producerArrived(producer: Producer): void {
-    const { media, tracing, watches } = this.stay;
+    const { media, speakers, tracing, watches } = this.stay;
     this.state.producer = producer;
+    // Told of it without knowing that it is theirs, people would hear themselves.
+    if (this.state.consumers.has(producer.id)) void speakers.close(producer.id);
     this.stopWaitingToBeHeard();
     if (this.localVoiceIsLive) this.tellWhetherItOpens(true);
     media.voiceWasTaken(true);

@@ -4,6 +4,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { readObject } from '../../host/readers.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
+import type { VoiceSession } from '../session/VoiceSession.ts';
 import { FakeAudio, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
 voiceInTest();
@@ -105,6 +106,33 @@ it('hears whoever comes after a voice whose program describes it in words that n
   await pass(1);
   const { codecs: read, rtcp } = session.stay.state.consumers.get('ada-1')?.rtpParameters ?? {};
   expect([read?.[0]?.parameters, rtcp?.cname]).toEqual([{ minptime: 10 }, undefined]);
+});
+
+it.each<[string, (session: VoiceSession) => void]>([
+  ['a channel', () => {}],
+  [
+    'a call',
+    ({ admission }) => admission.useCallAdmission('call-token', 'wss://voice.example/rtc/signaling'),
+  ],
+])("fetches nobody's own voice on %s, whoever names it, and however early", async (_where, prepare) => {
+  const { service, session, join } = await voiceSession();
+  prepare(session);
+  const usual = service.answers['ptt-create-producer'];
+  service.answers['ptt-create-producer'] = (payload) => {
+    service.tell('ptt-new-producer', { producerId: 'mine-1', room: 'harbour' });
+    return usual?.(payload);
+  };
+  const socket_id = session.line.socket?.id;
+  const mine = { producer: 'mine-1', socket_id };
+  service.answers['ptt-sync-state'] = () => ({ ok: true, producers: [mine, ada] });
+  await join({ existingProducers: [{ producer: 'mine-0', socket_id }] });
+  service.tell('ptt-whispering', { ...ada, target: socket_id, producer_id: 'mine-1' });
+  await pass(60);
+  expect([...session.stay.state.consumers.keys()]).toEqual(['ada-1']);
+  const [asked, closed] = ['ptt-create-consumer', 'ptt-close-consumer'].map((event) =>
+    service.all(event).flatMap(({ producerId }) => (producerId === 'ada-1' ? [] : producerId)),
+  );
+  expect(closed).toEqual(asked);
 });
 
 describe('a voice that this browser can not play', () => {

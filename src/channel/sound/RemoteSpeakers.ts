@@ -49,6 +49,12 @@ export class RemoteSpeakers extends StayPart {
     this.session.output.stopRemoteAudio(producerId);
   }
 
+  /** The same, and the service sends it no longer. */
+  async close(producerId: string): Promise<void> {
+    this.drop(producerId);
+    await this.closeAtTheService(producerId);
+  }
+
   closeConsumers(): void {
     const { state, session } = this;
     this.fetching.clear();
@@ -135,7 +141,7 @@ export class RemoteSpeakers extends StayPart {
   }
 
   private async fetch(producerId: string, isWanted: () => boolean, restless: string | null): Promise<void> {
-    const { guardrails, requests } = this.session;
+    const { guardrails } = this.session;
     const { watches, events } = this.stay;
     const operation = `consume_audio:${producerId}`;
     const since = Date.now();
@@ -148,25 +154,35 @@ export class RemoteSpeakers extends StayPart {
       // On a call the other one is speaking already: the first attempt waits for nothing.
       const wait = delay + (this.line.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt);
       if (wait > 0) await pause(wait);
-      if (!isWanted() || this.unplayable.has(producerId)) return;
+      if (!isWanted() || this.unplayable.has(producerId) || this.isMine(producerId)) return;
       // Between two sessions there is no service to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;
       const answer = await this.requestConsumer(producerId);
       if (!isWanted()) return;
       if (answer?.error === 'stream_ended') return this.ended(producerId);
       const consumer = await this.receive(producerId, answer);
-      if (consumer && isWanted()) {
+      if (consumer && isWanted() && !this.isMine(producerId)) {
         guardrails.recordMediaSuccess(operation);
         return this.attach(consumer);
       }
       this.rest(consumer);
       if (!isWanted()) return;
       guardrails.recordMediaFailure(operation);
-      const { wantedRoom: room } = this.state;
-      const closing = requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
+      const closing = this.closeAtTheService(producerId);
       // It names the voice, not the attempt: arriving late, it would close the next one.
       if (answer) await closing;
     }
+  }
+
+  /** Some services tell people of their own voice too, and not always that it is theirs. */
+  private isMine(producerId: string): boolean {
+    const { producer } = this.state;
+    return producerId === producer?.id || this.line.isOwnSocket(this.state.whoseIs(producerId));
+  }
+
+  private closeAtTheService(producerId: string): Promise<boolean> {
+    const { wantedRoom: room } = this.state;
+    return this.session.requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
   }
 
   private async requestConsumer(producerId: string): Promise<Record<string, unknown> | null> {

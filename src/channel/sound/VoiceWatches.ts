@@ -139,10 +139,8 @@ export class VoiceWatches extends StayPart {
 
   private async reopenTheEar(producerId: string): Promise<void> {
     if (!this.mayRepair('ear', 20)) return;
-    const { state, stay, session } = this;
-    stay.speakers.drop(producerId);
-    const payload = { producerId, room: state.wantedRoom };
-    await session.requests.socketRequestWithTimeout('ptt-close-consumer', payload);
+    const { state, stay } = this;
+    await stay.speakers.close(producerId);
     // They may have gone meanwhile, or this person.
     if (!state.roomProducers.some((one) => one.producerId === producerId)) return;
     stay.speakers.consume(producerId);
