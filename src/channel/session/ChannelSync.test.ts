@@ -36,6 +36,17 @@ it('asks once at a time, every twenty seconds, until the channel is left', async
   expect(reasons()).toHaveLength(4);
 });
 
+it('asks after a break, though a question from before it is still open', async () => {
+  const { service, session, reasons } = await onTheChannel();
+  await pass(4);
+  service.answers['ptt-sync-state'] = () => silence;
+  void session.stay.sync.syncChannelState('voice_not_arriving');
+  await pass(4);
+  service.breakConnection();
+  await pass(4);
+  expect(reasons()).toEqual(['joined', 'voice_not_arriving', 'joined']);
+});
+
 describe('a private text, which the service does not answer,', () => {
   type Channel = Awaited<ReturnType<typeof onTheChannel>>;
   it.each<[string, boolean | null, (channel: Channel) => unknown]>([

@@ -14,16 +14,18 @@ const apart = 3 * seconds;
 export class ChannelSync extends StayPart {
   /** Whether the service has answered that this person is there. */
   private last = Promise.resolve(false);
-  private isUnderWay = false;
+  /** The media generation that the open question is about. On a dead line it may stay open past a break. */
+  private askedAbout: number | null = null;
   private lastAt = -Infinity;
   private timer: ReturnType<typeof setInterval> | undefined;
 
   async syncChannelState(reason: SyncReason = 'periodic'): Promise<void> {
-    if (!this.isUnderWay && ago(this.lastAt) >= apart) {
+    const { mediaGeneration } = this.state;
+    if (this.askedAbout !== mediaGeneration && ago(this.lastAt) >= apart) {
       this.lastAt = Date.now();
-      this.isUnderWay = true;
+      this.askedAbout = mediaGeneration;
       this.last = this.sync(reason).finally(() => {
-        this.isUnderWay = false;
+        if (this.askedAbout === mediaGeneration) this.askedAbout = null;
       });
     }
     await this.last;

@@ -38,6 +38,16 @@ describe('a way that breaks', () => {
     expect(joins()).toBe(1);
   });
 
+  it('is made anew at once when the service has lost the sound and told nobody', async () => {
+    const { session, service, joins } = await onTheChannel();
+    await pass(4);
+    service.answers['ptt-sync-state'] = () => ({ ok: false, rejoin_required: true });
+    const { sendTransport, recvTransport } = session.stay.state;
+    for (const transport of [sendTransport, recvTransport]) if (transport) becomes(transport, 'disconnected');
+    await pass(1);
+    expect([joins(), session.stay.lifecycle.phase]).toEqual([2, 'ready']);
+  });
+
   it.each([
     ['disconnected', 6],
     ['failed', 0],

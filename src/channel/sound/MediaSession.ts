@@ -191,6 +191,8 @@ export class MediaSession extends StayPart {
       this.tellTheWay();
       if (said !== 'failed' && said !== 'disconnected') return;
       session.metrics.callQuality.recordIceFailure();
+      // The service may have lost the sound and told nobody.
+      if (said === 'disconnected') void stay.sync.syncChannelState('voice_not_arriving');
       // One that is only disconnected may come back by itself.
       const patience = said === 'failed' ? 0 : 6 * seconds;
       lookAgain = setTimeout(() => this.stayedBroken(transport, said), patience);
