@@ -119,6 +119,7 @@ export class SosAlerts extends StayPart {
       // It ends a talk. Whoever is in distress too goes on being heard.
       if (!session.sos.isOn) stay.microphone.stopRecord();
       stay.floor.emitFloorState(this.ownFloor ?? this.floorDuring(alert));
+      stay.speakers.consumeVoicesOf(alert.socketId);
     }
     if (!known) stay.events.sosStarted.next(state.activeSos);
   }

@@ -255,6 +255,19 @@ describe('a voice that does not come', () => {
   });
 });
 
+it.each(['user-pushed-ptt-button', 'ptt-start-sos'])(
+  'hears whoever speaks up by %s, though the service had taken their voice away',
+  async (speaksUp) => {
+    const { service, heard } = await onTheChannel([ada, ben]);
+    for (const { producer } of [ada, ben]) service.tell('ptt-stop-listening', { producer_id: producer });
+    await pass(1);
+    expect(heard()).toEqual([]);
+    service.tell(speaksUp, ada);
+    await pass(0.5);
+    expect(heard()).toEqual(['ada-1']);
+  },
+);
+
 it('lets only the whisperer through, and nobody while the person has cut the sound off', async () => {
   const { session, service, heard, appear } = await onTheChannel([ada, ben]);
   const { output, stay } = session;

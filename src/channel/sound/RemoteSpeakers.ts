@@ -40,6 +40,12 @@ export class RemoteSpeakers extends StayPart {
     );
   }
 
+  /** They speak: what the service took away from here before is fetched again. */
+  consumeVoicesOf(socketId: string): void {
+    const theirs = this.state.roomProducers.filter((one) => one.socketId === socketId);
+    for (const { producerId } of theirs) this.consume(producerId ?? '');
+  }
+
   /** The voice is not heard any more, whether it goes on or not. */
   drop(producerId: string): void {
     const { consumers } = this.state;

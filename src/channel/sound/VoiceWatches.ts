@@ -26,8 +26,9 @@ export class VoiceWatches extends StayPart {
 
   /** Somebody began to speak. Their voice may still be on its way. */
   async watchThatWeCanHear(speakerSocketId: string): Promise<void> {
-    const { line, state, session } = this;
+    const { line, state, stay, session } = this;
     if (!speakerSocketId || speakerSocketId === line.socket?.id || session.output.channelAudioMuted) return;
+    stay.speakers.consumeVoicesOf(speakerSocketId);
     const watch = ++this.hearing;
     for (let attempt = 0; attempt < 5; attempt++) {
       if (attempt > 0) await pause(900);
