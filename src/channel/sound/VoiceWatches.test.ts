@@ -61,6 +61,19 @@ describe('a speaker who is not heard', () => {
     expect(session.stay.state.consumers.size).toBe(1);
   });
 
+  it('is fetched anew also right after another one was', async () => {
+    const { service } = await onTheChannel();
+    const ben = { ...ada, name: 'Ben', socket_id: 'ben' };
+    service.tell('ptt-new-producer', { room: 'harbour', producerId: 'ben-1', socket_id: 'ben' });
+    await pass(1);
+    for (const who of [ada, ben]) {
+      service.tell('user-pushed-ptt-button', who);
+      await pass(4);
+    }
+    const closed = service.all('ptt-close-consumer').map(({ producerId }) => producerId);
+    expect(closed).toEqual(['ada-1', 'ben-1']);
+  });
+
   it('is not fetched on the next channel', async () => {
     const { service, session, join } = await onTheChannel();
     service.answers['ptt-close-consumer'] = () => silence;

@@ -22,7 +22,8 @@ export class VoiceWatches extends StayPart {
   private beingHeard = 0;
   private reports: Subscription | undefined;
   private readonly packets = new WeakMap<Transport, RecentPackets>();
-  private readonly lastRepair = { ear: -Infinity, microphone: -Infinity, sendPath: -Infinity };
+  /** When the microphone, the way out or one of the others' voices was last made anew. */
+  private readonly repairs = new Map<string, number>();
 
   /** Somebody began to speak. Their voice may still be on its way. */
   async watchThatWeCanHear(speakerSocketId: string): Promise<void> {
@@ -139,7 +140,7 @@ export class VoiceWatches extends StayPart {
   }
 
   private async reopenTheEar(producerId: string): Promise<void> {
-    if (!this.mayRepair('ear', 20)) return;
+    if (!this.mayRepair(producerId, 20)) return;
     const { state, stay } = this;
     await stay.speakers.close(producerId);
     // They may have gone meanwhile, or this person.
@@ -174,9 +175,9 @@ export class VoiceWatches extends StayPart {
   }
 
   /** What stays silent must not be made anew again and again. */
-  private mayRepair(what: keyof typeof this.lastRepair, every: number): boolean {
-    if (ago(this.lastRepair[what]) <= every * seconds) return false;
-    this.lastRepair[what] = Date.now();
+  private mayRepair(what: string, every: number): boolean {
+    if (ago(this.repairs.get(what) ?? -Infinity) <= every * seconds) return false;
+    this.repairs.set(what, Date.now());
     return true;
   }
 }
