@@ -209,6 +209,18 @@ describe('a voice that does not come', () => {
     expect(asked()).toHaveLength(6);
   });
 
+  it('is asked for at once after the next join, however often the service refused it before', async () => {
+    const { service, heard, appear } = await onTheChannel();
+    const usual = service.answers['ptt-create-consumer'];
+    service.answers['ptt-create-consumer'] = () => ({ ok: false });
+    appear(ada);
+    await pass(3);
+    if (usual) service.answers['ptt-create-consumer'] = usual;
+    service.letIn('harbour', { existingProducers: [ada] });
+    await pass(1);
+    expect(heard()).toEqual(['ada-1']);
+  });
+
   it('is asked for again only when the service has closed what it made for it', async () => {
     const { service, asked, appear } = await onTheChannel();
     service.answers['ptt-create-consumer'] = () => ({ id: 'unusable' });

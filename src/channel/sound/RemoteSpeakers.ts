@@ -149,7 +149,8 @@ export class RemoteSpeakers extends StayPart {
   private async fetch(producerId: string, isWanted: () => boolean, restless: string | null): Promise<void> {
     const { guardrails } = this.session;
     const { watches, events } = this.stay;
-    const operation = `consume_audio:${producerId}`;
+    // What failed before a break says nothing of the session after it.
+    const operation = `consume_audio:${this.state.mediaGeneration}:${producerId}`;
     const since = Date.now();
     // Neither a whisper nor a second call for help has the floor.
     const isHeard = (who: string) =>
