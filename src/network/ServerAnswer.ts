@@ -95,7 +95,8 @@ export function whatCameBack({
 }
 
 /** An older server, which knows no such thing, may say so with a 501. */
-const isForNow = (status: number) => [408, 425, 429].includes(status) || (status >= 500 && status !== 501);
+export const isForNow = (status: number): boolean =>
+  [408, 425, 429].includes(status) || (status >= 500 && status !== 501);
 
 /** What a gateway calls the reason of its 401 or 403 only repeats that. */
 const noReason = /^(401|403|unauthorized|forbidden|access[\s_-]*denied)?$/i;

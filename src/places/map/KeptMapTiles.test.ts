@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { signedInPrefs, trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { KeptMapTiles } from './KeptMapTiles.ts';
+import { KeptMapTiles, NoSuchTile } from './KeptMapTiles.ts';
 import { nightMapTileBuilder } from './tileLooks.ts';
 
 const day = 86_400_000;
@@ -60,6 +60,17 @@ it('keeps a tile for 30 days, and longer while nothing better comes', async () =
   service.mockResolvedValueOnce(new Response('busy', { status: 503 }));
   expect(await get(tiles, 0)).toBe('old');
   expect(await get(tiles, 0)).toBe('new');
+});
+
+it.each([
+  { status: 404, isForGood: true },
+  { status: 403, isForGood: true },
+  { status: 429, isForGood: false },
+  { status: 503, isForGood: false },
+])('says whether a tile may still come after a $status', async ({ status, isForGood }) => {
+  service.mockResolvedValueOnce(new Response('', { status }));
+  const error = await get(new KeptMapTiles(), 0).catch((error) => error);
+  expect(error instanceof NoSuchTile).toBe(isForGood);
 });
 
 it('asks for no tile while the server is not proven, and shows what is kept', async () => {

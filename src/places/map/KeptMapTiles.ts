@@ -2,6 +2,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { ago } from '../../host/ago.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { quietly } from '../../network/quietly.ts';
+import { isForNow } from '../../network/ServerAnswer.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 const storeName = 'corvane_map_tiles';
@@ -13,6 +14,9 @@ export interface TileCoordinates {
   readonly x: number;
   readonly y: number;
 }
+
+/** The service has none there, or gives none: asked again, it would say the same. */
+export class NoSuchTile extends Error {}
 
 /** The map's tiles, kept on the device: a map that was seen once opens at once, and without a network. */
 export class KeptMapTiles {
@@ -58,7 +62,10 @@ export class KeptMapTiles {
     // A tile's address tells where somebody is.
     if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(prefs())) throw new Error('The server is not proven.');
     const response = await fetch(address, { credentials: 'omit', signal: signal ?? null });
-    if (!response.ok) throw new Error(`The tile service answered ${response.status}.`);
+    if (!response.ok) {
+      const Refusal = isForNow(response.status) ? Error : NoSuchTile;
+      throw new Refusal(`The tile service answered ${response.status}.`);
+    }
     const bytes = await response.blob();
     // Read before it is kept: a hotel's sign-in page must not stand in for a tile for a month.
     const image = await createImageBitmap(bytes);

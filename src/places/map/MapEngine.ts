@@ -1,14 +1,18 @@
+import DataTile from 'ol/DataTile.js';
 import { boundingExtent } from 'ol/extent.js';
 import { defaults as everyGesture } from 'ol/interaction/defaults.js';
 import TileLayer from 'ol/layer/Tile.js';
 import OpenLayersMap from 'ol/Map.js';
 import { fromLonLat, toLonLat, transformExtent } from 'ol/proj.js';
 import ImageTile from 'ol/source/ImageTile.js';
+import type Tile from 'ol/Tile.js';
+import TileState from 'ol/TileState.js';
 import View from 'ol/View.js';
 import { Subject } from 'rxjs';
+import { pause } from '../../network/pause.ts';
 import { readPlace } from '../../network/readPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
-import { KeptMapTiles } from './KeptMapTiles.ts';
+import { KeptMapTiles, NoSuchTile } from './KeptMapTiles.ts';
 import type { CameraFit, CameraMove, MapCamera } from './MapCamera.ts';
 import { inLook, type TileLook } from './tileLooks.ts';
 
@@ -22,6 +26,9 @@ export interface MapSetup {
 
 /** The width of the world in the map's own units. */
 const worldWidth = 2 * Math.PI * 6_378_137;
+
+/** How long a tile that could not be fetched waits until it is asked for again. */
+const asksAgainAfter = 10_000;
 
 /** Whatever comes here: the library counts tiles up to a place that can't be for ever, and the whole app stands still. */
 function projected({ latitude, longitude }: GeoPoint): number[] {
@@ -131,6 +138,7 @@ export class MapEngine implements MapCamera {
       loader: async (z, x, y, { signal }) =>
         inLook(await KeptMapTiles.store.getImage({ z, x, y }, signal), look),
     });
+    source.on('tileloaderror', ({ tile }) => void this.askAgain(tile));
     this.tiles.setSource(source);
   }
 
@@ -152,6 +160,18 @@ export class MapEngine implements MapCamera {
     this.rests.complete();
     this.map.dispose();
     this.tiles.dispose();
+  }
+
+  /**
+   * The library asks for no tile twice. An idle one is asked for in its turn, once a frame shows it. `load` would fetch it at
+   * once, beside all others, and also out of sight.
+   */
+  private async askAgain(tile: Tile): Promise<void> {
+    if (tile instanceof DataTile && tile.getError() instanceof NoSuchTile) return;
+    await pause(asksAgainAfter, this.ending.signal);
+    if (this.ending.signal.aborted) return;
+    tile.setState(TileState.IDLE);
+    this.map.render();
   }
 
   private afterFrame(): void {
