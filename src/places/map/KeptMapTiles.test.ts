@@ -7,7 +7,7 @@ import { nightMapTileBuilder } from './tileLooks.ts';
 
 const day = 86_400_000;
 const kept = new Map<string, Response>();
-const service = vi.fn<(address: string) => Promise<Response>>();
+const service = vi.fn<(address: string, request: RequestInit) => Promise<Response>>();
 const serves = (picture: string) => service.mockImplementation(async () => new Response(picture));
 const settled = () => new Promise(setImmediate);
 
@@ -71,6 +71,28 @@ it.each([
   service.mockResolvedValueOnce(new Response('', { status }));
   const error = await get(new KeptMapTiles(), 0).catch((error) => error);
   expect(error instanceof NoSuchTile).toBe(isForGood);
+});
+
+it('waits for a tile as long as anything of it comes, and gives it up after 20 silent seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { readable, writable } = new TransformStream();
+  const line = writable.getWriter();
+  service.mockImplementationOnce(async (_, { signal }) => {
+    signal?.addEventListener('abort', () => line.abort());
+    return new Response(readable);
+  });
+  const givenUp = vi.fn();
+  get(new KeptMapTiles(), 0).catch(givenUp);
+  for (let seconds = 0; seconds < 60; seconds += 15) {
+    await settled();
+    vi.advanceTimersByTime(15_000);
+    await line.write(new Uint8Array(9));
+  }
+  await settled();
+  expect(givenUp).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(20_000);
+  await settled();
+  expect(givenUp).toHaveBeenCalledOnce();
 });
 
 it('asks for no tile while the server is not proven, and shows what is kept', async () => {

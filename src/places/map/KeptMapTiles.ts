@@ -3,11 +3,13 @@ import { ago } from '../../host/ago.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { quietly } from '../../network/quietly.ts';
 import { isForNow } from '../../network/ServerAnswer.ts';
+import { watchForSilence } from '../../network/watchForSilence.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 const storeName = 'corvane_map_tiles';
 const staleAfterMs = 30 * 24 * 3600 * 1000;
 const keptAtHeader = 'x-kept-at';
+const longestSilence = 20_000;
 
 export interface TileCoordinates {
   readonly z: number;
@@ -61,12 +63,7 @@ export class KeptMapTiles {
   private async download(address: string, signal?: AbortSignal): Promise<ImageBitmap> {
     // A tile's address tells where somebody is.
     if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(prefs())) throw new Error('The server is not proven.');
-    const response = await fetch(address, { credentials: 'omit', signal: signal ?? null });
-    if (!response.ok) {
-      const Refusal = isForNow(response.status) ? Error : NoSuchTile;
-      throw new Refusal(`The tile service answered ${response.status}.`);
-    }
-    const bytes = await response.blob();
+    const bytes = await fetchTile(address, signal);
     // Read before it is kept: a hotel's sign-in page must not stand in for a tile for a month.
     const image = await createImageBitmap(bytes);
     void quietly(() => this.keep(address, bytes));
@@ -92,5 +89,31 @@ export class KeptMapTiles {
     const index = await this.index;
     index.delete(address);
     return index.add(address);
+  }
+}
+
+/**
+ * The map asks for few tiles at a time, so silent ones would hold up all others, also those that are kept. One that comes
+ * slowly has its time: many share the line, and begun anew they would never end.
+ */
+async function fetchTile(address: string, signal?: AbortSignal): Promise<Blob> {
+  const silence = watchForSilence(longestSilence);
+  try {
+    const stops = signal ? [signal, silence.signal] : [silence.signal];
+    const response = await fetch(address, { credentials: 'omit', signal: AbortSignal.any(stops) });
+    if (!response.ok) {
+      const Refusal = isForNow(response.status) ? Error : NoSuchTile;
+      throw new Refusal(`The tile service answered ${response.status}.`);
+    }
+    silence.heard();
+    const pieces = new TransformStream({
+      transform(piece, whole) {
+        silence.heard();
+        whole.enqueue(piece);
+      },
+    });
+    return await new Response(response.body?.pipeThrough(pieces)).blob();
+  } finally {
+    silence.end();
   }
 }
