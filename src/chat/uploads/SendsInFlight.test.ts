@@ -1,5 +1,5 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
@@ -132,6 +132,41 @@ it('asks nobody about what is over the limit, empty, or can no longer be read', 
   expect(sends.uploads.value.some(PendingAttachment.canRetry)).toBe(false);
   expect(await sendsPicture(gone)).toBe("That picture couldn't be read. Try a different one.");
   expect(chat.asked).toEqual([]);
+});
+
+describe('on Android', () => {
+  beforeEach(() => {
+    vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue(
+      'Mozilla/5.0 (Linux; Android 14; K) Chrome/140.0',
+    );
+  });
+
+  it('reads a document from a cloud only once, for all tries', async () => {
+    const file = new File(['plan'], 'plan.pdf', { type: 'application/pdf' });
+    const readings = [vi.spyOn(file, 'stream'), vi.spyOn(file, 'slice')];
+    chat.answer = () => noNetwork;
+    const failed = await sends.begin({ ...aFile, file });
+    chat.answer = () => answerWith({ id: 5 });
+    await sends.again(String(failed?.id), conversation);
+    expect(readings.flatMap(({ mock }) => mock.calls)).toHaveLength(1);
+    const sent = chat.asked.map(({ body }) => body.file as File);
+    expect(sent.map(({ name, type }) => [name, type])).toEqual(
+      Array(2).fill(['plan.pdf', 'application/pdf']),
+    );
+    expect(await Promise.all(sent.map((one) => one.text()))).toEqual(['plan', 'plan']);
+  });
+
+  it('stops reading one that nobody wants to send any more', async () => {
+    const cancel = vi.fn();
+    const file = new File(['plan'], 'plan.pdf');
+    vi.spyOn(file, 'stream').mockReturnValue(new ReadableStream({ cancel }));
+    const ended = sends.begin({ ...aFile, file });
+    await vi.waitFor(() => expect(file.stream).toHaveBeenCalled());
+    for (const id of ids()) sends.stop(id);
+    await ended;
+    expect(cancel).toHaveBeenCalledOnce();
+    expect(chat.asked).toEqual([]);
+  });
 });
 
 const sendsFile = async () => {

@@ -11,6 +11,7 @@ import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { decidesNothing, leavesADoubt } from './AttachmentSendError.ts';
+import { copyOnAndroid } from './copyOnAndroid.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
@@ -139,16 +140,20 @@ export class SendsInFlight {
       return { ok: false, error: (await isReadable(upload.file)) ? 'unsupportedType' : 'sourceGone' };
     }
     uploadNotice.show(upload);
-    const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
     // An album's pictures wait for a line, too.
     const onWait = upload.groupKey ? (waits: boolean) => void this.change(id, { waits }) : undefined;
-    return whileItMayGo(upload, (mayGo) =>
-      new CustomerChatService(this.visit).sendAttachment(upload, {
-        signal: AbortSignal.any([signal, mayGo]),
-        onProgress,
-        onWait,
-      }),
-    );
+    return whileItMayGo(upload, async (mayGo) => {
+      const ending = AbortSignal.any([signal, mayGo]);
+      const file = await copyOnAndroid(upload, ending);
+      if (!file) return { ok: false, error: 'sourceGone' };
+      // Further tries send the copy, too.
+      this.change(id, { file });
+      const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * file.size) });
+      return new CustomerChatService(this.visit).sendAttachment(
+        { ...upload, file },
+        { signal: ending, onProgress, onWait },
+      );
+    });
   }
 
   /** A camera's picture is large, and says where it was taken. False for one that nobody could open. */
