@@ -52,7 +52,7 @@ export async function encodeVoice(
   return new Blob([target.buffer ?? ''], { type: 'audio/mp4' });
 }
 
-/** Ours is large, and loaded only on a device that has none. */
+/** Nearly every browser needs ours, which is large: its own, if it has one, makes nothing below 96 kbit/s. */
 async function haveAnEncoder(): Promise<void> {
   if (await canEncodeAudio('aac', { ...shape, quality })) return;
   (await import('@mediabunny/aac-encoder')).registerAacEncoder();
