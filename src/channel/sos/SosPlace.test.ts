@@ -119,7 +119,7 @@ it('sends no place with the call that is older than ten minutes, and tells an ol
   const foundAt = (minutes: number) => fixAt({ ...here, at: new Date(Date.now() - minutes * 60_000) });
   OwnPlace.after(foundAt(30));
   await sos.sosStart();
-  expect([carried(), told()]).toEqual([[undefined], [47]]);
+  expect([carried(), told()]).toEqual([[undefined], [47, 47]]);
   await sos.sosEnd();
   OwnPlace.now.next(foundAt(9));
   await sos.sosStart();
@@ -137,6 +137,28 @@ it('sends no place with the call that is older than ten minutes, and tells an ol
   expect(place.value).toMatchObject({ latitude: 47.01, isUntold: true });
   expect(await comesBackAfter(3)).toEqual([undefined, undefined]);
   expect(session.line.lastPosition).toMatchObject({ latitude: 47.0001 });
+});
+
+it('tells an old place after each call that leaves it out, for the service may repeat the first one', async () => {
+  const { sos, store, service, told, place } = await onTheChannel();
+  const aTalkEnds = async () => {
+    service.sent.length = 0;
+    service.tell('user-released-ptt-button', { room: 'harbour', socket_id: 'ada', name: 'Ada' });
+    await pass(1);
+    return service.sent.map(([event]) => event);
+  };
+  OwnPlace.after(fixAt({ ...here, latitude: 47.04, accuracyMetres: 5000 }));
+  await sos.sosStart();
+  OwnPlace.after(fixAt(here));
+  await pass(10);
+  expect(await aTalkEnds()).toEqual(['ptt-start-sos']);
+
+  await pass(60 * 11);
+  expect([await aTalkEnds(), told()]).toEqual([['ptt-start-sos', 'send-my-location'], [47]]);
+  // Whoever comes from now on hears of no place.
+  await AppPermissions.store(store, { location_share: false });
+  expect(place.value?.isUntold).toBe(false);
+  expect([await aTalkEnds(), place.value?.isUntold]).toEqual([['ptt-start-sos'], true]);
 });
 
 it('takes no refusal on the way to a channel for one, and tells the place again once they are there', async () => {
@@ -324,5 +346,5 @@ it('keeps to where they were found exactly, and to a rough place only if the exa
   OwnPlace.now.next(fixAt({ ...here, at: new Date(Date.now() - 180 * 60_000) }));
   await sos.sosStart();
   await pass(20);
-  expect(told()).toEqual([47, 47, 47.006]);
+  expect(told()).toEqual([47, 47, 47, 47.006]);
 });

@@ -43,13 +43,6 @@ export class SosPlace extends SessionPart {
         if (place) void this.tell(place);
       }),
     );
-    // The call takes a recent place along to the channel, and leaves an old one behind.
-    this.session.add(
-      events.joinedRoom.subscribe(() => {
-        const { value: place } = events.ownSosPlace;
-        if (place && !PositionFix.isRecent(place)) this.tellAgain();
-      }),
-    );
     // Whoever lies still is found there again. The others know that place, and the person sees that it still holds.
     this.session.add(
       OwnPlace.now.subscribe((found) => {

@@ -7,7 +7,7 @@ import type { SosRequest } from './UnfinishedSos.ts';
  * too late for that.
  */
 export function tellOfSos(
-  { line, requests }: VoiceSession,
+  { line, requests, sosPlace }: VoiceSession,
   action: 'start' | 'end',
   { room, requestId }: SosRequest,
   { interrupts = action === 'start', take }: { interrupts?: boolean; take?: (answer: unknown) => void } = {},
@@ -25,5 +25,8 @@ export function tellOfSos(
     action,
     ...(isThere && { location: { latitude: fix.latitude, longitude: fix.longitude } }),
   };
-  return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, payload, take);
+  const answer = requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, payload, take);
+  // Where a call brings no place, some services tell the one that it began with.
+  if (action === 'start' && !isThere) sosPlace.tellAgain();
+  return answer;
 }
