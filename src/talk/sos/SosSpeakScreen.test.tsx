@@ -241,9 +241,10 @@ it('asks whoever is heard to say where they are while others may not know, and t
     await asks(() => isAlone.next(true)),
     await asks(() => isAlone.next(false)),
     await asks(() => ownSosPlace.next({ ...place, isUntold: false })),
+    await asks(() => ownSosPlace.next({ ...place, accuracyMetres: 2000, isUntold: false })),
     await asks(() => ownSosPlace.next({ ...place, isUntold: true })),
   ];
-  expect(asked).toEqual([false, true, false, true, false, true]);
+  expect(asked).toEqual([false, true, false, true, false, true, true]);
   screen.getByText('Your position: 54.50000, -3.10000');
 
   await act(async () => lacksNotices.next(true));

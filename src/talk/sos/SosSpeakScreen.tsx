@@ -64,7 +64,9 @@ export function SosSpeakScreen() {
   if (!words) return null;
   const reachesNobody = sos.kind === 'waiting' || (sos.kind === 'live' && isAlone);
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
-  if (isHeard && (!place || place.isUntold)) whereTheyAre.push(t('sos.sayWhereYouAre'));
+  // The others see a rough place as if it were exact.
+  const othersFindThem = place && !place.isUntold && !PositionFix.isFarOff(place);
+  if (isHeard && !othersFindThem) whereTheyAre.push(t('sos.sayWhereYouAre'));
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
   const whoHearsIt = t(isCut ? 'ptt.whisperUnheard' : 'ptt.floorWhisperHint');
