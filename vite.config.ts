@@ -19,6 +19,7 @@ export default defineConfig({
     react(),
     icons({ compiler: 'jsx', jsx: 'react' }),
     checkedSettings(),
+    laterCode(),
     namedByItsCommit(),
     unseenPage(),
     serviceWorker(),
@@ -28,7 +29,12 @@ export default defineConfig({
   resolve: { conditions: ['es2015', ...defaultClientConditions] },
   build: {
     target,
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      polyfill: false,
+      // `filesAreHere` wants to know of each. By itself, Vite names none where there is only one.
+      resolveDependencies: (file, files, { hostType }) =>
+        hostType === 'js' && files.length === 0 ? [file] : files,
+    },
     chunkSizeWarningLimit: 1_000,
     // What stands in `assets/` is kept on every device, and a device speaks one language.
     rolldownOptions: {
@@ -162,6 +168,28 @@ function checkedSettings(): Plugin {
           this.error(`The build settings in ${page} can't be read: ${error}`);
         }
       }
+    },
+  };
+}
+
+/** Puts `filesAreHere` before Vite's own helper for each `import()`, which loads styles and scripts side by side. */
+function laterCode(): Plugin {
+  const own = 'export const __vitePreload =';
+  let isThere = false;
+  return {
+    name: 'later-code',
+    apply: 'build',
+    transform: {
+      filter: { id: /vite\/preload-helper\.js$/ },
+      handler(code) {
+        isThere = code.includes(own);
+        return `import { filesAreHere } from '/src/ui/filesAreHere.ts';
+          ${code.replace(own, 'const load =')};
+          export const __vitePreload = (part, files, from) => filesAreHere(files).then(() => load(part, files, from));`;
+      },
+    },
+    buildEnd(error) {
+      if (!error && !isThere) this.error('Vite loads later code in another way now: see filesAreHere.ts.');
     },
   };
 }

@@ -70,12 +70,28 @@ describe('the start', () => {
   ])('gets over it when its %s is refused at first', async (_which, file) => {
     const page = await here.newWindow();
     let refusals = 0;
-    await page.route(file, (route) => (++refusals > 2 ? route.continue() : route.fulfill({ status: 503 })));
+    await page.route(file, (route) => {
+      if (refusals === 2) return route.continue();
+      refusals++;
+      return route.fulfill({ status: 503 });
+    });
     await page.goto(here.server.origin);
     await page.getByLabel('Server URL').waitFor();
     // Without either style, the page is white.
     await eventually(() => ground(page)).toBe('rgb(5, 9, 7)');
-    expect(refusals).toBe(3);
+    expect(refusals).toBe(2);
+  });
+
+  it('imports no script into an older browser before it has come, since that keeps each failure', async () => {
+    const page = await here.newWindow({ userAgent: 'Chrome/155.0.0.0' });
+    const asked: string[] = [];
+    await page.route(laterScript, (route) => {
+      asked.push(route.request().resourceType());
+      return asked.length > 2 ? route.continue() : route.fulfill({ status: 503 });
+    });
+    await page.goto(here.server.origin);
+    await page.getByLabel('Server URL').waitFor();
+    expect(asked).toEqual(['fetch', 'fetch', 'fetch', 'script']);
   });
 
   it('offers a new page where an update of the app has taken a later script away', async () => {
