@@ -7,7 +7,13 @@ export interface JobOptions {
   readonly transfer?: Transferable[];
 }
 
-let running: Worker | null = null;
+interface RunningWorker {
+  readonly worker: Worker;
+  /** How many it still does. */
+  jobs: number;
+}
+
+let running: RunningWorker | null = null;
 
 /** Runs a job away from the page's thread. Null when it failed or was cancelled; it never throws. */
 export function inTheMediaWorker<Name extends JobName>(
@@ -16,13 +22,17 @@ export function inTheMediaWorker<Name extends JobName>(
   { signal, onReport, transfer = [] }: JobOptions = {},
 ): Promise<JobResult<Name> | null> {
   if (signal?.aborted || typeof Worker === 'undefined') return Promise.resolve(null);
-  const worker = theWorker();
+  const its = theWorker();
+  const { worker } = its;
+  its.jobs++;
   const { port1: ours, port2: port } = new MessageChannel();
   return new Promise((resolve) => {
     const over = new AbortController();
     const end = (result: JobResult<Name> | null) => {
       over.abort();
       ours.close();
+      its.jobs--;
+      if (running !== its && !its.jobs) worker.terminate();
       resolve(result);
     };
     const cancel = () => {
@@ -31,20 +41,25 @@ export function inTheMediaWorker<Name extends JobName>(
     };
     signal?.addEventListener('abort', cancel, { signal: over.signal });
     worker.addEventListener('error', cancel, { signal: over.signal });
-    ours.onmessage = ({ data }: MessageEvent<JobNews<JobResult<Name>>>) =>
-      'report' in data ? onReport?.(data.report) : end(data.result);
+    ours.onmessage = ({ data }: MessageEvent<JobNews<JobResult<Name>>>) => {
+      if ('report' in data) return onReport?.(data.report);
+      // The next job has a new worker. This one may still be taking in what somebody says.
+      if ('lacksCode' in data && running === its) running = null;
+      end('result' in data ? data.result : null);
+    };
     worker.postMessage({ name, input, port }, [port, ...transfer]);
   });
 }
 
-function theWorker(): Worker {
+function theWorker(): RunningWorker {
   if (running) return running;
   const worker = new Worker(new URL('./mediaWorker.ts', import.meta.url), { type: 'module' });
+  const its = { worker, jobs: 0 };
   // One that could not be loaded, or broke, is made anew for the next job.
   worker.addEventListener('error', () => {
     worker.terminate();
-    running = null;
+    if (running === its) running = null;
   });
-  running = worker;
-  return worker;
+  running = its;
+  return its;
 }

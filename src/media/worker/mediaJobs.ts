@@ -38,4 +38,8 @@ export interface JobOrder {
   readonly port: MessagePort;
 }
 
-export type JobNews<Result> = { readonly report: number } | { readonly result: Result | null };
+export type JobNews<Result> =
+  | { readonly report: number }
+  | { readonly result: Result | null }
+  /** One of its scripts got lost. */
+  | { readonly lacksCode: true };
