@@ -105,6 +105,20 @@ it.each([
   expect(pressed).toEqual(expected);
 });
 
+it('knows where “SOS” lies inside a zoom, also in a browser that says so in other pixels', () => {
+  render(
+    <div style={{ zoom: 2 }}>
+      <button {...presses('SOS')} data-sure-press>
+        SOS
+      </button>
+    </div>,
+  );
+  const finger = putAFinger(button('SOS'));
+  finger.slidesBy(70);
+  finger.lift();
+  expect(pressed).toEqual(['SOS']);
+});
+
 it('drops the click that the browser still sends for “SOS”, wherever it lands', () => {
   render(
     <>

@@ -115,7 +115,17 @@ function hasComeUp(clicked: EventTarget | null, finger: Finger): boolean {
   );
 }
 
-const placeOf = (control: Element | null) => control?.getBoundingClientRect() ?? new DOMRect();
+/** In the finger's pixels. Inside a `zoom`, an older browser gives others. */
+function placeOf(control: Element | null): DOMRect {
+  const { x, y, width, height } = control?.getBoundingClientRect() ?? new DOMRect();
+  let zoom = 1;
+  if (!('currentCSSZoom' in Element.prototype)) {
+    for (let around = control; around; around = around.parentElement) {
+      zoom *= Number(getComputedStyle(around).zoom) || 1;
+    }
+  }
+  return new DOMRect(x * zoom, y * zoom, width * zoom, height * zoom);
+}
 
 const isWithin = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
   x >= left && x <= right && y >= top && y <= bottom;
