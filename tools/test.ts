@@ -4,7 +4,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { readInt, readList, readObject } from '../src/host/readers.ts';
 import { quietly } from '../src/network/quietly.ts';
-import { buildApp } from './buildApp.ts';
 import { chromiumPath } from './chromium.ts';
 import { messageOf } from './commands.ts';
 import { needDebianPackages } from './debianPackages.ts';
@@ -25,9 +24,9 @@ const quick: Step[] = [
   ['Layers', () => run('node', 'tools/checkLayers.ts')],
   ['Styles', () => run('node', 'tools/checkStyles.ts')],
   ['Types', () => run('tsc', '--noEmit')],
-  ['Browser functions', () => run('node', 'tools/checkBrowser.ts')],
   ['What the app never reaches', () => run('knip', '--production', '--no-progress')],
-  ['Build', () => buildApp().then(() => ({ code: 0, printed: '' }))],
+  // It builds the app for what follows.
+  ['Build, and what older browsers lack', () => run('node', 'tools/checkBrowser.ts')],
   ['Unit tests', () => runTests('unit', 'pipe')],
 ];
 // One of these tests waits for a third of its time, so all processors may have one.

@@ -23,7 +23,7 @@ export function versionsByName(): Map<string, number> {
 }
 
 /** Infinity where it needs a flag, or none has it. Some things are on phones only. */
-function firstChromium({ support }: CompatStatement): number {
+export function firstChromium({ support }: CompatStatement): number {
   const versions = [support.chrome ?? [], support.chrome_android ?? []]
     .flat()
     .filter(({ flags, prefix, alternative_name }) => !flags && !prefix && !alternative_name)
