@@ -88,7 +88,7 @@ it.each([
   expect([titles(), here.held()]).toEqual([left, ['free']]);
 });
 
-it("rings for a group's call that others have answered, once and for a minute at most", async () => {
+it("rings for a group's call that others have answered, once and for a minute at most, and is then missed", async () => {
   here.call = groupsCall({ is_self: true, state: 'ringing' });
   for (const wait of [0, 30_000, 29_000]) {
     await passAfter(wait);
@@ -96,7 +96,7 @@ it("rings for a group's call that others have answered, once and for a minute at
   }
   for (const wait of [5_000, 5_000]) {
     await passAfter(wait);
-    expect([titles(), here.held()]).toEqual([[], ['free']]);
+    expect([titles(), here.held()]).toEqual([['Missed call from Mei'], ['free']]);
   }
   expect(AudioPlayerHelper.playCallRingtone).toHaveBeenCalledOnce();
 });

@@ -94,7 +94,10 @@ export class CallNotifications {
     if (!callId) return;
     const call = ring && !CallState.ringsForMe(ring, store) ? ring : await calls.state(callId);
     if (isWanted?.() === false) return;
-    if (!wasAnswered && !aMissedCallWorthSaying(call?.status)) {
+    // Others may be on a group's call that this person never got to.
+    const wentOnWithoutThem =
+      call !== null && CallState.isAnswered(call) && CallState.ringsForMe(call, store);
+    if (!wasAnswered && !wentOnWithoutThem && !aMissedCallWorthSaying(call?.status)) {
       return trace(`the ring stopped and it was ${call?.status}; said nothing`);
     }
     const name = (call?.peerName.trim() || ring?.peerName.trim()) ?? '';
