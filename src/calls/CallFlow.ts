@@ -277,10 +277,10 @@ export class CallFlow {
     const isAnswered = CallState.isAnswered(call);
     // An older reply that was overtaken.
     if (this.isUp && CallState.isRinging(call)) return;
+    this.change({ call });
     const isElsewhere = isAnswered && !this.mayBeOnIt;
     // Others are on a group's call already.
     if (isElsewhere && CallState.ringsForMe(call, prefs())) return;
-    this.change({ call });
     if (CallState.isOver(call)) {
       sayWhyTheySaidNo(call);
       void this.step('end');

@@ -368,11 +368,12 @@ it.each([{ is_self: true }, {}])(
   async (who) => {
     await here.api.store.setIntValue('my_user_id', 1);
     const call = groupsCall({ ...who, state: 'ringing' });
-    here.call = { ...call, status: 'ringing' };
+    here.call = wireCall('ringing', { ...call, status: 'ringing', on_call_count: 1 });
     await ring('resumed');
     here.call = call;
     await here.pass(57_000);
     expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+    expect(OngoingCall.instance.flow?.call.onCallCount).toBe(2);
     await here.pass(7_000);
     expect([here.held(), openPages.value]).toEqual([['free'], []]);
     await here.pass(60_000);
