@@ -59,7 +59,7 @@ export class TheirChannel {
   private choice: NamedChannel | null = null;
   /** They are brought nowhere until they are offered it back, or set out again. */
   private isLeftForACall = false;
-  /** The one that was offered back to them since, as long as they have not said no or chosen anew. */
+  /** The one that was offered back to them since, until they are on a channel, say no or choose anew. */
   private offered: NamedChannel | null = null;
   /** They had chosen it before this page began, and are led there or nowhere. Where it is closed by now, they are told once. */
   private fromBefore: 'untold' | 'told' | null = null;
@@ -223,8 +223,7 @@ export class TheirChannel {
   /** After a call, the offer of this one has passed. */
   nobodyAnswers(left: NamedChannel): void {
     // They may have turned the dial during the call.
-    if (!this.choice) this.choose(left);
-    this.offered = left;
+    this.choose(this.choice ?? left, left);
     this.look();
   }
 
@@ -234,8 +233,7 @@ export class TheirChannel {
     const { store, questions } = tuned.services;
     const channel = tuned.find(left);
     // Where it is closed by now, the app leads them there as soon as it is open.
-    if (!this.choice) this.choose(left);
-    this.offered = left;
+    this.choose(this.choice ?? left, left);
     if (isTheWayInClosed(store)) return;
     if (!channel) return void tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
     // The app may be on the way there by itself.
@@ -269,6 +267,7 @@ export class TheirChannel {
   private arrived(): void {
     const { here, choice, tuned } = this;
     this.isLeftForACall = false;
+    this.offered = null;
     this.fromBefore = null;
     if (here) {
       this.open.mayTakeThem(here.id);
@@ -280,13 +279,15 @@ export class TheirChannel {
     this.look();
   }
 
-  private choose(choice: NamedChannel | null): void {
+  /** The one that they may be led to next is asked anew, though it had refused them. */
+  private choose(choice: NamedChannel | null, offered: NamedChannel | null = null): void {
     const { store, scopeId } = this.tuned.services;
+    const next = offered ?? choice;
     this.choice = choice;
-    this.offered = null;
+    this.offered = offered;
     this.fromBefore = null;
     StoredChoice.keep(store, scopeId, choice);
-    if (choice) this.open.mayTakeThem(choice.id);
+    if (next) this.open.mayTakeThem(next.id);
   }
 
   /** As long as the list is not known, the dial stands where it stood. */
@@ -318,7 +319,7 @@ export class TheirChannel {
     // Before a way of theirs has begun, their old choice still stands.
     const isKnown = TuningState.isKnown(tuned.state.value) && !tuned.following.closed;
     if (!isKnown || way.isBeingChecked || this.staysOff) return;
-    const home = this.home ?? (this.isLeftForACall ? open.find(this.offered) : null);
+    const home = this.home ?? open.find(this.offered);
     const isClosed = here && (!open.isListed(here.id) || open.isRefusedForGood(here.id));
     if (isClosed) this.moveOff(here);
     else if (home && idOf(home) !== here?.id) this.comeBack(home);

@@ -215,6 +215,60 @@ describe('somebody who has chosen Harbour', () => {
     },
   );
 
+  it.each([
+    ['goes back', ['Harbour']],
+    ['goes back', names],
+    ['does nothing', ['Harbour']],
+  ] as const)(
+    'is asked onto it again by the offer after a call, where it had refused her once, when she %s (open by then: %j)',
+    async (then, open) => {
+      const cards = cardsGoInTheirTime();
+      onTestFinished(() => cards.unsubscribe());
+      ada.onlyOpen(['Harbour']);
+      await ada.takeACall();
+      ada.service.refusals.set('Harbour', 'forGood');
+      await ada.hangUp('has the phone in her pocket');
+      await pass(7);
+      expect(ada.where).toBe('notOnAChannel');
+      ada.service.refusals.clear();
+      ada.onlyOpen(open);
+      if (then === 'goes back') {
+        const { showing } = AppNotifications.instance;
+        showing.value.find(({ message }) => message === 'Go back to Harbour?')?.action?.run();
+      }
+      await pass(20);
+      expect(ada.where).toBe('Harbour');
+    },
+  );
+
+  it('comes back to Gate after a call, where both had refused her and Harbour still does', async () => {
+    const cards = cardsGoInTheirTime();
+    onTestFinished(() => cards.unsubscribe());
+    ada.close('Harbour');
+    await pass(3);
+    ada.service.refusals.set('Harbour', 'forGood');
+    ada.onlyOpen(['Harbour', 'Gate']);
+    await pass(10);
+    await ada.takeACall();
+    ada.service.refusals.set('Gate', 'forGood');
+    await ada.hangUp('has the phone in her pocket');
+    await pass(7);
+    expect(ada.where).toBe('notOnAChannel');
+    ada.service.refusals.delete('Gate');
+    await pass(20);
+    expect(ada.where).toBe('Gate');
+  });
+
+  it('is not left on none after a call that came before a new page had brought her back to it, where it refuses her', async () => {
+    ada.checksTake = 3_000;
+    await ada.loadThePageAnew();
+    await ada.takeACall();
+    ada.service.refusals.set('Harbour', 'forGood');
+    await ada.hangUp('goes back');
+    await pass(20);
+    expect(ada.where).toBe('Gate');
+  });
+
   it('finds her dial on it after a call during which it was closed for a moment', async () => {
     await ada.takeACall();
     ada.close('Harbour');
