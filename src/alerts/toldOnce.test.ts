@@ -89,7 +89,7 @@ async function start() {
     /** What has come on screen or into the shade since the last time. */
     async told() {
       await new Promise(setImmediate);
-      await SystemNotices.instance.sent('');
+      await SystemNotices.instance.clearNotices([]);
       const cards = toasts.showing.value.filter(({ id }) => !shown.has(id));
       for (const { id } of cards) shown.add(id);
       return [...cards.map(() => 'toast'), ...posted.splice(0).map(() => 'notification')];

@@ -87,7 +87,7 @@ it.each([
   // Some servers count the groups only together.
   chat.answer = () => answerWith({ unread: { channel: 0, private: 0, group: 0 } });
   await unread.refresh();
-  await SystemNotices.instance.clearOwnSos();
+  await SystemNotices.instance.clearNotices([]);
   expect([unread.hasAny.value, shown.map(({ id }) => id)]).toEqual([false, left]);
 });
 
@@ -117,7 +117,7 @@ it('takes down the notices of what was read on another device, and of nothing ne
   shown = [newer, call];
   answer(nothingPrivate);
   await refreshed;
-  await SystemNotices.instance.clearOwnSos();
+  await SystemNotices.instance.clearNotices([]);
   expect(shown).toEqual([newer, call]);
 });
 

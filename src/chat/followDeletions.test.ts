@@ -20,7 +20,7 @@ it('knows a deleted message of a conversation that nobody has opened, and withdr
     live.handle('live:message', { event_id: `${operation} ${message_id}`, data: { operation, message_id } });
   tell('removed', 7);
   tell('reacted', 8);
-  await SystemNotices.instance.sent('');
+  await SystemNotices.instance.clearNotices([]);
   const cache = ChatCache.of(visit);
   expect([cache.knowsTakenBack(7), cache.knowsTakenBack(8), shade.size]).toEqual([true, false, 1]);
 });

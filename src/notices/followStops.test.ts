@@ -26,7 +26,7 @@ it('takes the notification of an announcement away once it was read or cleared, 
   for (const id of ['71', 'notice-72', '73', '74']) await show('broadcast', id);
   await show('message', '');
   const shown = async () => {
-    await SystemNotices.instance.sent('');
+    await SystemNotices.instance.clearNotices([]);
     return [...shade.values()].map(({ title }) => title);
   };
   const notices = NoticesBloc.of(visit);
@@ -51,7 +51,7 @@ it('withdraws the notification of a notice that was stopped, and has it read alo
     );
   for (const unique_id of ['notice-71', ''])
     live.handle('live:notice-stopped', { event_id: `stops ${unique_id}`, data: { unique_id } });
-  await SystemNotices.instance.sent('');
+  await SystemNotices.instance.clearNotices([]);
   expect([...shade.values()].map(({ title }) => title)).toEqual(['Notice notice-72', 'Notice ']);
   expect(stopped.mock.calls).toEqual([['notice-71']]);
 });

@@ -5,6 +5,7 @@ import type { LocalNotification, NotificationChannel } from '../host/notificatio
 import { ShadeOfAPhone } from '../host/notifications/ShadeOfAPhone.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { callForHelp } from '../messages/alerts/phrasings.ts';
+import { pause } from '../network/pause.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
@@ -190,6 +191,30 @@ it('lets no SOS wait behind messages for a phone that never says what it shows',
   void show({ kind: 'emergency', title: 'Mei needs help' });
   await vi.advanceTimersByTimeAsync(2_000);
   expect(titles()).toContain('Mei needs help');
+});
+
+it("shows an SOS and the branch's alarm at once, however many messages are being shown", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => vi.runAllTimersAsync().then(() => void vi.useRealTimers()));
+  vi.spyOn(tray, 'show').mockImplementation(async (notification) => {
+    await pause(25);
+    return Boolean(shade.set(notification.id, notification));
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  const alarm = { emergencyAlert: { id: 1, status: 'active', endsAt: null }, messageId: 300 } as const;
+  for (let messageId = 1; messageId <= 200; messageId++) void show({ title: `Line ${messageId}`, messageId });
+  void notices.clearMessage(200);
+  void notices.show(AppAlert.of({ kind: 'message', title: 'You have a new message', messageId: 300 }), {
+    isPlain: true,
+  });
+  void show({ kind: 'emergency', title: 'Mei needs help' });
+  void show({ title: 'Evacuate', ...alarm });
+  await vi.advanceTimersByTimeAsync(150);
+  expect(titles()).toEqual(expect.arrayContaining(['Mei needs help', 'Evacuate']));
+
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(titles()).toEqual(expect.arrayContaining(['Mei needs help', 'Evacuate', 'Line 199']));
+  expect(titles()).not.toContain('Line 200');
 });
 
 it('makes room also on a phone that was late with its first answer', async () => {

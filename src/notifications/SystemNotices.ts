@@ -29,6 +29,8 @@ type Tray = Omit<typeof LocalNotifications, 'presses'>;
 
 /** A withdrawal that overtook its showing would leave a notification that nobody can swipe away. */
 const inOrder = <T>(work: () => Promise<T>) => inTurn('system_notices', work);
+/** For messages and notices, and for what withdraws them: however many wait, an SOS comes after one of them at most. */
+const behindOthers = <T>(work: () => Promise<T>) => inTurn('system_notices_of_messages', work);
 
 /** The app's notifications, but for those of a ringing call and an invitation. Each showing answers whether it shows. */
 export class SystemNotices {
@@ -51,14 +53,17 @@ export class SystemNotices {
     await devicePermissions.request('notifications');
   }
 
-  show(alert: AppAlert): Promise<boolean> {
+  /** `isPlain` for one that only says that something came: it must not come after, and replace, the words of an alarm. */
+  show(alert: AppAlert, { isPlain = false } = {}): Promise<boolean> {
     if (alert.kind === 'emergency' && !alert.emergencyAlert) return this.showCall(this.callOf(alert));
     const payload = this.payloadFor(NoticeRoute.forAlert(alert));
-    return this.post(async () => {
-      const notification = await this.notificationFor(alert, payload);
-      if (isOneOfMany(notification.id)) await this.makeRoomFor(notification);
-      return notification;
-    });
+    const post = () =>
+      this.post(async () => {
+        const notification = await this.notificationFor(alert, payload);
+        if (isOneOfMany(notification.id)) await this.makeRoomFor(notification);
+        return notification;
+      });
+    return isPlain || AppAlert.isEmergency(alert) ? post() : behindOthers(post);
   }
 
   /** Shows how far a file on its way has come. One that finds no place gets the next that is free. */
@@ -310,11 +315,12 @@ export class SystemNotices {
   private withdrawEach(
     isMeant: (shown: ShownNotification, route: NoticeRoute | null) => boolean,
   ): Promise<void> {
-    return inOrder(async () => {
+    const withdraw = async () => {
       for (const shown of await this.tray.showing()) {
         if (isMeant(shown, NoticeRoute.decode(shown.payload))) await this.tray.cancel(shown.id);
       }
-    });
+    };
+    return behindOthers(() => inOrder(withdraw));
   }
 
   /** Lists the channels in the phone's settings. One that fails is tried again next time, and holds nothing back. */

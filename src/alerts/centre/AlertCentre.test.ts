@@ -46,7 +46,7 @@ async function start() {
   }
   /** What came of it since the last time, once the notifications have had their turn. */
   async function outcome(): Promise<string> {
-    await SystemNotices.instance.sent('');
+    await SystemNotices.instance.clearNotices([]);
     await new Promise(setImmediate);
     return [...got.splice(0), ...app.posted.splice(0).map(() => 'notification')].sort().join(' ');
   }
@@ -305,7 +305,7 @@ it('shows nobody who comes back an SOS that is over, and of one that runs, since
     vi.setSystemTime(Date.now() + 25_000);
     appLifecycle.next('resumed');
     await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
-    await SystemNotices.instance.sent('');
+    await SystemNotices.instance.clearNotices([]);
     return [words(), [...shade.values()].map(({ title }) => title)];
   };
   const kofi = await comesWhileAway('Kofi');

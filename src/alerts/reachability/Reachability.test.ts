@@ -1,4 +1,4 @@
-import { Subject } from 'rxjs';
+import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
@@ -100,10 +100,18 @@ it.each([
     const arrivals = new Subject<Record<string, unknown>>();
     vi.spyOn(pushChannel, 'arrivals', 'get').mockReturnValue(arrivals);
     const raised: string[] = [];
-    vi.spyOn(AlertCentre.instance, 'raise').mockImplementation(async ({ title }) => void raised.push(title));
+    const raising = vi.spyOn(AlertCentre.instance, 'raise');
     const running = Reachability.start();
     onTestFinished(() => running.unsubscribe());
     await new WakeServiceClient(store).catchUp(AlertCentre.instance);
+    // The phone is still showing what came before.
+    const allAreShown = new Subject<void>();
+    onTestFinished(() => allAreShown.next());
+    raising.mockReturnValue(firstValueFrom(allAreShown));
+    wakes(server, 'jonas', { kind: 'message', title: 'Mei', body: 'Where are you?' });
+    void new WakeServiceClient(store).catchUp(AlertCentre.instance);
+    await vi.waitFor(() => expect(raising).toHaveBeenCalledOnce());
+    raising.mockImplementation(async ({ title }) => void raised.push(title));
 
     const { id } = wakes(server, 'jonas', { kind: 'sos', title: 'Mei needs help', body: 'On the ridge' });
     server.disturb('/wake/pending', how);

@@ -128,7 +128,7 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   }
   const { asPlainAlert, ofAnyAccount } = PhoneWakeMessage;
   const alert = isOwn ? asPlainAlert(push) : ofAnyAccount(push);
-  if (await SystemNotices.instance.show(alert)) {
+  if (await SystemNotices.instance.show(alert, { isPlain: true })) {
     return trace(`showed #${id} in our own words`);
   }
   trace(`could not show #${id}`);

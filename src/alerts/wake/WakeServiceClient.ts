@@ -56,15 +56,17 @@ export class WakeServiceClient {
 
   /**
    * Raises each unanswered event and, for somebody who looks, what they have yet to see. Gives the number of alerts. A
-   * call that comes meanwhile shares the run.
+   * call that comes meanwhile shares the run. It doesn't wait until all are shown: what a push tells of is asked for then.
    */
   catchUp(centre: RaisesAlerts): Promise<number> {
     return catchingUp.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
       const { answered } = this;
-      const raising: Promise<void>[] = [];
+      let count = 0;
       const raise = (event: JsonObject) => {
         const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
-        if (alert) raising.push(centre.raise(alert));
+        if (!alert) return;
+        count += 1;
+        void centre.raise(alert);
       };
       const { upTo } = await this.unanswered(async (events) => {
         const areOurs = await Promise.all(events.map((one) => answered.claim(wakeIdOf(one), one.kind)));
@@ -74,9 +76,8 @@ export class WakeServiceClient {
         }
       });
       if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
-      await Promise.all(raising);
       await answered.moveTo(upTo);
-      return raising.length;
+      return count;
     });
   }
 
