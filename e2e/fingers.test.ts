@@ -106,6 +106,35 @@ it('calls for help by a finger that rests, trembles, or comes beside the one tha
   await page.getByTestId('sos-recording-seconds').waitFor();
 });
 
+it('talks for as long as a finger or the space bar is down, though other fingers touch the button meanwhile', async () => {
+  const { server } = here;
+  const page = await here.newWindow(touchPhone);
+  await comeOnTheChannel(page, server, 'amara');
+  const place = await middleOf(talkButton(page));
+  const talk = () => server.signaling.roomFor('11').talk;
+  async function holdTheSpaceBar() {
+    await page.keyboard.down('Space');
+    return () => page.keyboard.up('Space');
+  }
+  async function changeHands() {
+    const letGo = await hold(page, place);
+    await eventually(() => talk()?.member.person.handle).toBe('amara');
+    const other = await hold(page, place);
+    await letGo();
+    return other;
+  }
+  for (const begin of [() => hold(page, place), holdTheSpaceBar, changeHands]) {
+    const letGo = await begin();
+    await eventually(() => talk()?.member.person.handle).toBe('amara');
+    const theirTalk = talk();
+    await tapAt(page, place);
+    await page.waitForTimeout(500);
+    expect(talk() === theirTalk).toBe(true);
+    await letGo();
+    await eventually(talk).toBeNull();
+  }
+});
+
 it('calls for help though the channel comes while a finger rests on “SOS”, or goes under the mouse', async () => {
   const page = await here.newWindow(touchPhone);
   await arriveAt(page, here.server);

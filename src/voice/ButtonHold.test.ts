@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ButtonHold, type ButtonHoldInputs } from './ButtonHold.ts';
 
 let heard: string[];
@@ -35,13 +35,66 @@ it('shows a press before anything else happens, and ends it once', () => {
   expect([heard, hold.look.value]).toEqual([once, 'idle']);
 });
 
-it('ends with the finger that came down last', () => {
-  hold.down(1, 'touch');
-  hold.down(2, 'touch');
-  hold.up(1, 'touch');
-  expect(hold.isOn).toBe(true);
-  hold.up(2, 'touch');
-  expect(heard).toEqual(once);
+describe('a talk lasts as long as it is held', () => {
+  const begins = () => hold.down(1, 'touch', true);
+
+  it.each<[string, begin: () => void, meanwhile: () => void, letGo: () => void]>([
+    [
+      'while another finger passes by',
+      begins,
+      () => {
+        hold.down(2, 'touch');
+        hold.up(2, 'touch');
+      },
+      () => hold.up(1, 'touch'),
+    ],
+    [
+      'by one hand after the other',
+      begins,
+      () => {
+        hold.down(2, 'touch');
+        hold.up(1, 'touch');
+      },
+      () => hold.up(2, 'touch'),
+    ],
+    [
+      'by the mouse, while a finger passes by',
+      () => hold.down(1, 'mouse', true),
+      () => {
+        hold.down(2, 'touch', true);
+        hold.up(2, 'touch');
+      },
+      () => hold.up(1, 'mouse'),
+    ],
+    [
+      'by the only finger on the screen, though another never seemed to go up',
+      begins,
+      () => hold.down(2, 'touch', true),
+      () => hold.up(2, 'touch'),
+    ],
+    [
+      'by a finger that takes over from a click',
+      () => hold.down('screenReader', 'click'),
+      begins,
+      () => hold.up(1, 'touch'),
+    ],
+    [
+      'anew, while the finger of the last one still rests there',
+      () => {
+        begins();
+        hold.take({ ...free, cutOffBy: {} });
+        heard = [];
+      },
+      () => hold.down(2, 'touch'),
+      () => hold.up(2, 'touch'),
+    ],
+  ])('%s', (_how, begin, meanwhile, letGo) => {
+    begin();
+    meanwhile();
+    expect([heard, hold.isOn]).toEqual([['start, pressed'], true]);
+    letGo();
+    expect([heard, hold.isOn]).toEqual([once, false]);
+  });
 });
 
 it('ends a forgotten press after two minutes', () => {

@@ -45,8 +45,8 @@ export class ButtonHold {
 
   private readonly what: string;
   private inputs: ButtonHoldInputs;
-  /** Whose letting go ends the press: the last one that came down. */
-  private holder: Holder | null = null;
+  /** Whatever holds it down, each with its kind. The press ends when the last of them lets go. */
+  private readonly holders = new Map<Holder, string>();
   private limit: ReturnType<typeof setTimeout> | undefined;
 
   /** `what` is pressed, for the trace. */
@@ -68,16 +68,15 @@ export class ButtonHold {
   take(inputs: ButtonHoldInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
-    // A screen reader's click holds nothing down that has to be let go of first.
-    const isAClick = this.holder === 'screenReader';
-    if (this.look.value === 'refused' && inputs.enabled && isAClick) this.show('idle');
+    if (this.look.value === 'refused' && inputs.enabled && this.isByAClick) this.show('idle');
     // By now, they talk by a key or a headset.
     if (this.look.value === 'ended' && inputs.externalActive) this.show('idle');
     const isOver = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
     if (this.isOn && (isOver || (mayTalk(before) && !mayTalk(inputs)))) this.cutOff();
   }
 
-  down(holder: Holder, kind: string): void {
+  /** `isFirst`: nothing else of its kind is down, and what seems to be has gone up unnoticed. */
+  down(holder: Holder, kind: string, isFirst = false): void {
     const { enabled, blockedBySpeaker, externalActive } = this.inputs;
     VoiceTrace.event(`${this.what}.pointer_down`, {
       pointer: holder,
@@ -88,7 +87,10 @@ export class ButtonHold {
       external_active: externalActive,
     });
     if (holder === 'screenReader' && this.inputs.isMeantToEnd?.()) return;
-    this.holder = holder;
+    // A finger that still rests there after its own talk doesn't hold the next one.
+    if (!this.isOn || this.isByAClick) this.holders.clear();
+    for (const [other, itsKind] of this.holders) if (isFirst && itsKind === kind) this.holders.delete(other);
+    this.holders.set(holder, kind);
     if (this.isOn) return;
     clearTimeout(this.limit);
     if (!enabled) {
@@ -110,22 +112,24 @@ export class ButtonHold {
       kind,
       press_active: this.isOn,
     });
-    if (this.holder === null || this.holder === holder) this.finish(false);
+    if (this.holders.delete(holder) && this.holders.size === 0) this.finish(false);
   }
 
   /** Also for when the release would go unnoticed: the button disappears, or its window loses the person. */
   end(): void {
+    this.holders.clear();
     this.finish(true);
   }
 
+  /** A screen reader's click holds nothing down that has to be let go of first. */
+  private get isByAClick(): boolean {
+    return this.holders.has('screenReader');
+  }
+
   private cutOff(): void {
-    const { holder } = this;
-    this.end();
-    if (holder === 'screenReader') this.showForAWhile('ended');
-    else {
-      this.holder = holder;
-      this.show('over');
-    }
+    this.finish(true);
+    if (this.isByAClick) this.showForAWhile('ended');
+    else this.show('over');
   }
 
   private showForAWhile(look: 'refused' | 'ended'): void {
@@ -135,7 +139,6 @@ export class ButtonHold {
 
   private finish(byItself: boolean): void {
     const wasOn = this.isOn;
-    this.holder = null;
     clearTimeout(this.limit);
     this.show('idle');
     if (wasOn && this.inputs.onPressEnd(byItself) === true) this.showForAWhile('ended');

@@ -26,7 +26,7 @@ export function useHeld(hold: ButtonHold) {
   return {
     onPointerDown(event: PointerEvent) {
       if (event.button !== 0 || isAPlayedMouse(event)) return;
-      hold.down(event.pointerId, event.pointerType);
+      hold.down(event.pointerId, event.pointerType, event.isPrimary);
       event.currentTarget.setPointerCapture(event.pointerId);
     },
     onPointerMove({ pointerId, pointerType, buttons }: PointerEvent) {

@@ -193,26 +193,30 @@ describe('whoever has spoken before the floor was granted', () => {
   });
 });
 
-it.each<[string, (presses: TalkPresses) => void, string]>([
-  ['a finger on the screen', (presses) => presses.start('ui'), 'finger'],
-  ['a key', (presses) => presses.start('hardware'), 'key'],
-  ['a key while the app was away', (presses) => presses.start('service'), 'key'],
-  ["a headset's button that is held", (presses) => presses.start('service', 'headset'), 'headset'],
-  ["a tap on a headset's button", (presses) => presses.toggle('service'), 'headset'],
-])('a talk by %s ends with what holds it, and with nothing else', async (_what, begin, holder) => {
-  for (const [gone, end] of [
-    ['key', (presses: TalkPresses) => presses.stop('hardware')],
-    [
-      'headset',
-      (presses: TalkPresses) => {
-        for (const wentAt of [null, Date.now()]) presses.headsetsChanged(new Map([['Rider', wentAt]]));
-      },
-    ],
-  ] as const) {
+it.each<[string, (presses: TalkPresses) => void, endedBy: string[]]>([
+  ['a finger on the screen', (presses) => presses.start('ui'), ['finger']],
+  ['a key', (presses) => presses.start('hardware'), ['key']],
+  // Their release may have got lost: so a finger ends them, too.
+  ['a key while the app was away', (presses) => presses.start('service'), ['finger', 'key']],
+  [
+    "a headset's button that is held",
+    (presses) => presses.start('service', 'headset'),
+    ['finger', 'headset'],
+  ],
+  ["a tap on a headset's button", (presses) => presses.toggle('service'), ['finger', 'headset']],
+])('a talk by %s ends with what holds it, and not with what passes by', async (_what, begin, endedBy) => {
+  const ends: Readonly<Record<string, (presses: TalkPresses) => void>> = {
+    finger: (presses) => presses.stop('ui'),
+    key: (presses) => presses.stop('hardware'),
+    headset(presses) {
+      for (const wentAt of [null, Date.now()]) presses.headsetsChanged(new Map([['Rider', wentAt]]));
+    },
+  };
+  for (const [gone, end] of Object.entries(ends)) {
     const { presses, did } = await onTheChannel();
     begin(presses);
     end(presses);
-    expect(did).toEqual(gone === holder ? [asked, givenBack] : [asked]);
+    expect([gone, did]).toEqual([gone, endedBy.includes(gone) ? [asked, givenBack] : [asked]]);
     // Else its words would wait for the headset of a later test.
     presses.startOver({ isTheirWish: true });
   }

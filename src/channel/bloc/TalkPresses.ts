@@ -34,6 +34,7 @@ export type PressedOn = 'screen' | 'key' | 'headset';
 
 /** A press that was let through and not yet released. */
 interface Press {
+  readonly source: PttInputSource;
   readonly on: PressedOn;
   /** Began with a tap: no finger comes up that would end it. */
   readonly isToggled: boolean;
@@ -133,20 +134,20 @@ export class TalkPresses {
     this.end();
     this.forgetTheLast();
     const isAlone = this.session.isAlone.value;
-    this.become({ on, isToggled, talk: 'asked', since: performance.now(), isAlone });
+    this.become({ source, on, isToggled, talk: 'asked', since: performance.now(), isAlone });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
   }
 
   /**
-   * Ends the press, whoever began it. Only a key of the phone that comes up ends no other's. True where somebody has let go
-   * before the floor was theirs, so that nobody has heard them: the talk button tells a finger.
+   * Ends the press, if `source` may. True where somebody has let go before the floor was theirs, so that nobody has heard
+   * them: the talk button tells a finger.
    */
   stop(source: PttInputSource, { byItself = false, isLetGo = !byItself }: PressEnd = {}): boolean {
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.stop_record_received', { source, room, name, local_active });
-    if (!this.press || (source === 'hardware' && this.press.on !== 'key')) {
+    if (!this.press || !mayEnd(source, this.press)) {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return false;
     }
@@ -296,6 +297,15 @@ export class TalkPresses {
     if (sound === 'press') AudioPlayerHelper.playPress();
     else AudioPlayerHelper.playRelease();
   }
+}
+
+/**
+ * A key that comes up ends only a key's talk. A finger ends any whose release may have got lost: that of a headset, or of a
+ * key that went down while the app was away.
+ */
+function mayEnd(source: PttInputSource, press: Press): boolean {
+  if (source === 'hardware') return press.on === 'key';
+  return source !== 'ui' || press.source !== 'hardware';
 }
 
 const isSosOnTheAir = () => OnTheAir.instance.held().has('sos');

@@ -108,7 +108,7 @@ async function somebody(seed: number) {
     },
     up() {
       isDown = false;
-      presses.stop('ui');
+      for (const source of ['ui', 'hardware'] as const) presses.stop(source);
     },
     cutIn() {
       if (talk) tell('ptt-floor-taken');
