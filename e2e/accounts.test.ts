@@ -1,10 +1,13 @@
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
+import { sample } from '../server/chat/media/samples.ts';
 import { practiceMaker } from '../server/maker/maker.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { buildSettings } from '../src/network/buildSettings.ts';
+import { sendPictures } from './attaching.ts';
+import { leaveConversation, openConversation, touchPhone } from './chatting.ts';
 import {
   arriveAt,
   channelsOf,
@@ -148,6 +151,42 @@ it('is back with the first account when no second one is added after all', async
   await press(page, 'Back to sign-in');
   await press(page, 'Back to Amara Okafor');
   await isIn(page, 'Amara Okafor');
+});
+
+it('tells whoever hands the phone on what may not have arrived, while they look and when they are back', async () => {
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+  const staysBehind = page.getByText('What you were still sending may not have arrived.');
+  const pictures = (['ridge.jpg', 'ford.jpg', 'hut.jpg'] as const).map((name) => ({
+    name,
+    mimeType: 'image/jpeg',
+    buffer: sample(name),
+  }));
+  async function sendThreeOnASlowLine() {
+    let answer = () => {};
+    const after = new Promise<void>((resolve) => (answer = resolve));
+    here.server.disturb('/chat/send', { after, times: pictures.length });
+    await openConversation(page, 'Jonas Lindqvist');
+    await sendPictures(page, pictures);
+    await leaveConversation(page);
+    await addAccount(page);
+    await staysBehind.waitFor();
+    return answer;
+  }
+  const answer = await sendThreeOnASlowLine();
+  answer();
+  // Sooner than it would go by itself.
+  await staysBehind.waitFor({ state: 'detached', timeout: 4_000 });
+  await press(page, 'Back to Amara Okafor');
+
+  await sendThreeOnASlowLine();
+  await signIn(page, 'mei');
+  await isIn(page, 'Mei Chen');
+  await openAccount(page);
+  await press(page, /^Amara Okafor/);
+  await sees(page, 'This may not have arrived: 3 pictures.');
 });
 
 it('goes on with a saved account once its server has proven itself again, and asks a person only where it does not', async () => {

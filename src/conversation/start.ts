@@ -2,6 +2,7 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { Outbox } from '../chat/outbox/Outbox.ts';
 import { resumeUnsent } from '../chat/outbox/resumeUnsent.ts';
+import { sayWhatMayStayBehind } from '../chat/uploads/sayWhatStaysBehind.ts';
 import { WaitingToSend } from '../chat/WaitingToSend.ts';
 import { PhotoUnderWay } from './attach/PhotoUnderWay.ts';
 import { goOnWithCallsForHelp, nameLateCallsForHelp } from './help/callsForHelpCutOff.ts';
@@ -19,12 +20,15 @@ export const conversation: SubjectStart = {
   },
   makingWay: {
     unsentWords() {
-      const waiting = WaitingToSend.of(AccountVisit.current.value);
+      const visit = AccountVisit.current.value;
+      const waiting = WaitingToSend.of(visit);
       // The network may be back, and nothing has tried it since.
       const sendHeld = () => waiting.flushAtLast();
       const sendAll = (outbox: Outbox) => outbox.sendAtOnce().then(sendHeld);
       // Side by side: each outbox may wait for an answer that never comes.
-      return Promise.all([sendHeld(), inEachOutbox(sendAll)]);
+      const lastTries = Promise.all([sendHeld(), inEachOutbox(sendAll)]);
+      void sayWhatMayStayBehind(visit, lastTries);
+      return lastTries;
     },
   },
 };

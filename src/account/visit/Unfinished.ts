@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { ago } from '../../host/ago.ts';
 import { readInt, readJson, readObject } from '../../host/readers.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -40,6 +41,9 @@ export class Unfinished {
     return ago(pressedAt) < holdsFor;
   }
 
+  /** Told at each `drop`: by now, nothing may be left. */
+  readonly drops = new Subject<void>();
+
   private readonly visit: AccountVisit;
   private readonly store = prefs();
   private readonly cutOff: Set<PlainKey>;
@@ -61,7 +65,9 @@ export class Unfinished {
 
   /** With the outcome, also of what was taken up: the next page may be killed, too. */
   drop(kind: Kind, id: string): Promise<unknown> {
-    return this.store.removeKey(this.keyOf(kind, id));
+    const gone = this.store.removeKey(this.keyOf(kind, id));
+    this.drops.next();
+    return gone;
   }
 
   /** What an earlier visit has left. Given only once. */

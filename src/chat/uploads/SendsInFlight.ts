@@ -91,7 +91,8 @@ export class SendsInFlight {
 
   /** Ends an upload, or dismisses one that failed. */
   stop(id: string): void {
-    void this.unfinished.drop('unfinished_sending', id);
+    // Whoever has gone reads of it when they are back.
+    if (!this.visit.isOver) void this.unfinished.drop('unfinished_sending', id);
     this.running.get(id)?.abort();
     clearTimeout(this.awaited.get(id)?.timer);
     this.awaited.delete(id);

@@ -267,7 +267,7 @@ it('lets the next start name a place and a card over which the page was killed',
   }
 });
 
-it('lets the next start name a send’s videos once, also those whose turn had not come when the page was killed', async () => {
+it('lets the next start name a send’s videos once, also those whose turn had not come when the page or the account went', async () => {
   const { together, thread, images, uploads, toasts } = await opened();
   let arrive = (_: { ok: true }) => {};
   images.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
@@ -287,9 +287,9 @@ it('lets the next start name a send’s videos once, also those whose turn had n
   arrive({ ok: true });
   expect(await saidLast()).toContain(': 2 videos.');
   expect(uploads).toHaveBeenCalledTimes(1);
-  // Said as the account goes, and not again when it comes back.
+  // The next person has read only that something stays behind.
   thread.visit.end();
-  expect(await saidLast()).toBe('What you were still sending may not have arrived.');
+  expect(await saidLast()).toContain(': 2 videos.');
 });
 
 it.each<[string, (thread: ChatThread) => void, number]>([

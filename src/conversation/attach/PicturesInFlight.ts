@@ -91,7 +91,6 @@ export class PicturesInFlight {
     const arrived = await Promise.all(pictures.map((picture) => this.sendOne(send, picture)));
     if (this.visit.isOver) {
       if (arrived.includes(false)) sayWhatStaysBehind();
-      this.isKnown(pictures);
     } else if (arrived.includes(true)) {
       const shown: Promise<unknown>[] = [];
       const waitFor = (one: Promise<unknown>) => void shown.push(one);

@@ -78,10 +78,13 @@ export class SendingTogether {
       });
     }
     for (const [place, { file, id }] of videos.entries()) {
+      // Whoever has gone reads of the rest when they are back.
+      if (visit.isOver) return;
       const body = place === 0 && pictures.length === 0 ? caption : '';
+      const uploading = attaching.upload({ kind: 'video', file, name: file.name, body, groupKey });
       // From here on, its upload is kept.
       void unfinished.drop('unfinished_sending', id);
-      await attaching.upload({ kind: 'video', file, name: file.name, body, groupKey });
+      await uploading;
     }
   }
 
