@@ -91,6 +91,10 @@ it('lets nobody answer a whisper before the whole channel, however they press, b
 
   await headset.tapTwice();
   await hearsMore(jonas);
+  // Over the page of the SOS, which everybody hears.
+  expect(
+    await mei.getByRole('status', { name: /(speaking|whispering to you)\.\.\.$/ }).allInnerTexts(),
+  ).toEqual(['Amara Okafor is whispering to you...']);
   await ends();
   await hearsMore(amara);
 }, 120_000);

@@ -40,7 +40,7 @@ export function PttScreen() {
     <>
       <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
       <ReconnectingDialog tuning={screen.tuning} />
-      <WhisperInPassing talkButton={screen.talkButton} />
+      <WhisperInPassing />
     </>
   );
 }

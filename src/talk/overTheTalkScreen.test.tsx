@@ -8,6 +8,8 @@ import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import { WhisperModel } from '../channel/records/WhisperModel.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
+import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { CustomerMembersService } from '../people/CustomerMembersService.ts';
 import { getIt } from '../services.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -17,7 +19,6 @@ import { IsInFront } from '../ui/pages/thisPage.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { PutSomebodyOnTheChannel } from './invite/PutSomebodyOnTheChannel.tsx';
-import type { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { LifeOnTheChannels } from './tuning/LifeOnTheChannels.fixture.ts';
 import { WhisperInPassing } from './WhisperInPassing.tsx';
@@ -67,25 +68,26 @@ it('names in the open list whose hand is up now, and closes it with the last', a
 it('tells whoever whispers or is whispered to on another page, until it ends', async () => {
   const whisperingTo = new BehaviorSubject<string | null>(null);
   const whisperToMe = new BehaviorSubject<WhisperModel | null>(null);
-  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, whisperingTo, whisperToMe }));
+  const participants = [Participant.fromJson({ name: 'Ben', socket_id: 'ben' }) ?? expect.fail()];
+  const session = { ...noSocketRepository, participants, whisperingTo, whisperToMe };
+  getIt.lazySingleton(SocketRepository, () => session);
+  sessionHooks.fill(noSessionHooks);
   onTestFinished(AppNotifications.instance.hostIsPresent());
-  const words = { title: '', line: 'You are whispering to Ada...', hint: 'Only they hear you.' };
-  const talkButton = { floor: new BehaviorSubject<PttFloorStatusViewModel>({ ...words, look: 'whisper' }) };
   const page = (isInFront: boolean) => (
     <IsInFront value={isInFront}>
-      <WhisperInPassing talkButton={talkButton} />
+      <WhisperInPassing />
     </IsInFront>
   );
   const cards = () => AppNotifications.instance.showing.value.map(({ message }) => message);
   const { rerender } = render(page(true));
-  await act(async () => whisperingTo.next('ada'));
+  await act(async () => whisperingTo.next('ben'));
   expect(cards()).toEqual([]);
   rerender(page(false));
-  expect(cards()).toEqual([words.line]);
+  expect(cards()).toEqual(['You are whispering to Ben...']);
   await act(async () => whisperingTo.next(null));
   expect(cards()).toEqual([]);
-  await act(async () => whisperToMe.next(WhisperModel.fromJson({})));
-  expect(cards()).toEqual([words.line]);
+  await act(async () => whisperToMe.next(WhisperModel.fromJson({ name: 'Ben' })));
+  expect(cards()).toEqual(['Ben is whispering to you...']);
   await act(async () => whisperToMe.next(null));
   expect(cards()).toEqual([]);
 });
