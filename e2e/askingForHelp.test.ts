@@ -24,7 +24,7 @@ async function comes(handle: string, options: BrowserContextOptions = {}): Promi
 async function asks(page: Page): Promise<void> {
   const question = page.getByTestId('ask-for-help-sure');
   await question.waitFor({ state: 'detached' });
-  await press(page, 'Ask for help');
+  await press(page, 'SOS: Ask for help');
   await page.getByTestId('ask-for-help-yes').click();
 }
 

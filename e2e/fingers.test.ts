@@ -101,7 +101,7 @@ it('calls for help by a finger that rests, trembles, or comes beside the one tha
     await talkButton(page).waitFor();
   }
   await openConversation(page, 'Jonas Lindqvist');
-  await rest(button(page, 'Ask for help'), 9);
+  await rest(button(page, 'SOS: Ask for help'), 9);
   await rest(page.getByTestId('ask-for-help-yes'), 9);
   await page.getByTestId('sos-recording-seconds').waitFor();
 });

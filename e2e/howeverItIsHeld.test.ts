@@ -83,7 +83,7 @@ it('has every button of a call and of a call for help in reach, on a phone on it
   await call.waitFor({ state: 'detached' });
 
   await openConversation(page, 'Branch chat');
-  await press(page, 'Ask for help');
+  await press(page, 'SOS: Ask for help');
   await isInReach(page.getByRole('dialog'), 'Cancel', 'Ask for help');
   await page.getByTestId('ask-for-help-yes').click();
   await page.getByTestId('sos-recording-ring').waitFor();

@@ -20,7 +20,7 @@ it('asks a colleague, who says no and why, then joins, and is asked onto another
   await isIn(jonas, 'Jonas Lindqvist');
   await press(amara, 'Quick controls');
   async function ask() {
-    await press(amara, 'Ask somebody onto this channel');
+    await press(amara, 'Ask on: Ask somebody onto this channel');
     await amara.getByTestId('ask-on-list').waitFor();
     await amara.getByPlaceholder('Search by name or ID').fill('jon');
     await press(amara, 'Ask Jonas Lindqvist');

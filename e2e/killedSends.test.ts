@@ -89,7 +89,7 @@ it(
         path: '/chat/send',
         begin: async (page, two) => {
           await inTheChat(page, two);
-          await press(page, 'Ask for help');
+          await press(page, 'SOS: Ask for help');
         },
         press: (page) => page.getByTestId('ask-for-help-yes').click(),
         async holds(page, two) {

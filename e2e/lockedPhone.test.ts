@@ -29,7 +29,7 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
 
   // Not even a sheet that was open, whatever is pressed.
   await press(page, 'Quick controls');
-  await press(page, 'Ask somebody onto this channel');
+  await press(page, 'Ask on: Ask somebody onto this channel');
   await page.getByTestId('ask-on-list').waitFor();
   await keyguard.lock();
   await isCovered();

@@ -39,7 +39,7 @@ it('a message is passed on and a call for help is made once, however often they 
   expect(messagesOf(server, 'amara', 'team').filter(({ forwardedFrom }) => forwardedFrom)).toHaveLength(1);
 
   loseTheAnswerOf('/chat/send');
-  await press(page, 'Ask for help');
+  await press(page, 'SOS: Ask for help');
   await page.getByTestId('ask-for-help-yes').click();
   await sees(page, 'Perhaps nobody was told');
   await press(page, 'Try again');

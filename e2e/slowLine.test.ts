@@ -84,7 +84,7 @@ async function untilHelpIsAsked(page: Page): Promise<number> {
   const calls = () =>
     messagesOf(here.server, 'jonas', training).filter(({ content }) => content.kind === 'sos').length;
   const before = calls();
-  await press(page, 'Ask for help');
+  await press(page, 'SOS: Ask for help');
   const took = await timed(async () => {
     await page.getByTestId('ask-for-help-yes').click();
     await expect.poll(calls, { timeout: 60_000, interval: 10 }).toBe(before + 1);

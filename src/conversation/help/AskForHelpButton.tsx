@@ -9,6 +9,7 @@ export function AskForHelpButton(props: { conversation: ConversationId; peerName
       kind="danger"
       icon={<SosIcon aria-hidden="true" />}
       label="Ask for help"
+      aria-label="SOS: Ask for help"
       data-sure-press
       data-testid="chat-ask-for-help"
       onClick={() => void askForHelp(props.conversation, props)}

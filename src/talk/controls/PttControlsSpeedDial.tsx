@@ -56,7 +56,7 @@ export function PttControlsSpeedDial({ direction, maxExtent, isOpen, onToggle }:
         </FanAction>
         <FanAction label="Ask on">
           <CircleIconButton
-            label="Ask somebody onto this channel"
+            label="Ask on: Ask somebody onto this channel"
             icon={<PersonAddIcon />}
             data-testid="ptt-ask-somebody-on"
             onTap={() => void PutSomebodyOnTheChannel.open()}
