@@ -51,17 +51,20 @@ const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const reaction = (emoji: string, count: number, mine = false) => ({ emoji, count, mine, people: [] });
 const replyTo = { id: 7, sender: 'Mina', body: 'Where?', deleted: false, kind: 'text' as const };
 
-it('keeps markup as text, and runs a Persian message from the right', () => {
+it('keeps markup as text, and runs a Persian message from the right, for a Persian voice', () => {
   const markup = '<img src=x onerror=alert(1)>';
   const { container } = show({
     body: `سلام ${markup}`,
+    language: 'fa',
     forwardedFrom: markup,
     replyTo: { ...replyTo, sender: markup, body: markup },
   });
 
   expect(container.querySelector('img')).toBeNull();
   expect(screen.getAllByText(markup)).toHaveLength(3);
-  expect(screen.getByText(`سلام ${markup}`).dir).toBe('rtl');
+  const words = screen.getByText(`سلام ${markup}`);
+  expect(words.dir).toBe('rtl');
+  expect(words.closest<HTMLElement>('[lang]')?.lang).toBe('fa');
 });
 
 it('shows that there is a message, though a newer server has sent a kind without words', () => {

@@ -28,7 +28,12 @@ export function MessageBody({ content, bubble }: MessageBodyProps) {
     <>
       {card}
       {'text' in content && (content.text || !card) && (
-        <Words text={content.text} marked={bubble.marked} isCurrentMatch={bubble.isCurrentMatch} />
+        <Words
+          text={content.text}
+          language={bubble.message.language}
+          marked={bubble.marked}
+          isCurrentMatch={bubble.isCurrentMatch}
+        />
       )}
     </>
   );

@@ -7,6 +7,8 @@ import { WordsAndLinks } from './WordsAndLinks.ts';
 
 interface WordsProps {
   text: string;
+  /** Chooses a screen reader's voice. */
+  language: string | null;
   /** The searched words; empty without a search. */
   marked: string;
   isCurrentMatch: boolean;
@@ -24,7 +26,7 @@ const restsAs = (text: string) => ({
 });
 
 /** What somebody wrote, with its links and the searched words. It ends in room for the time stamp. */
-export function Words({ text, marked, isCurrentMatch }: WordsProps) {
+export function Words({ text, language, marked, isCurrentMatch }: WordsProps) {
   const direction = chatTextDirection(text);
   const [isNear, watch] = useIsNear();
   const isPlain = text.length > veryLong && !isNear;
@@ -33,6 +35,7 @@ export function Words({ text, marked, isCurrentMatch }: WordsProps) {
       ref={text.length > veryLong ? watch : undefined}
       className={styles.words}
       dir={direction}
+      lang={language ?? undefined}
       data-current={isCurrentMatch || undefined}
       data-long={text.length > long || undefined}
       style={text.length > long ? restsAs(text) : undefined}
