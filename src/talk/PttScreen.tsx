@@ -66,6 +66,10 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
     channelOnScreen.next(showsTheChannel);
     return () => channelOnScreen.next(false);
   }, [showsTheChannel]);
+  // In a low window, such as an enlarged page, they would be out of sight.
+  useEffect(() => {
+    if (isHelpCalledFor && !shapeOf(room)) news.current?.scrollIntoView({ block: 'nearest' });
+  }, [isHelpCalledFor, room]);
   const fan = place && fanFor({ width: place.width, height: place.free });
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>

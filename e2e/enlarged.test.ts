@@ -1,0 +1,32 @@
+import type { Locator } from 'playwright-core';
+import { it } from 'vitest';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { eventually } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel } from './talking.ts';
+
+const here = practice();
+
+/** What is left of a laptop's window at 300 %. */
+const enlarged = { width: 455, height: 256 };
+
+/** From its first line to its last, without scrolling. */
+const isInSight = (element: Locator) =>
+  element.evaluate((one) => {
+    const { left, right, top, bottom } = one.getBoundingClientRect();
+    return [top + 2, bottom - 2].every((y) => one.contains(document.elementFromPoint((left + right) / 2, y)));
+  });
+
+it('brings who needs help into sight on an enlarged page, where every button can be scrolled to', async () => {
+  const page = await here.newWindow({ viewport: enlarged });
+  await comeOnTheChannel(page, here.server, 'amara');
+  const mei = await MemberInTest.join(here.server, 'mei');
+  await mei.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
+  const caller = page.getByTestId('ptt-emergency').getByText('Mei Chen needs help');
+  await eventually(() => isInSight(caller)).toBe(true);
+  for (const button of await page.getByRole('main').getByRole('button').all()) {
+    await button.click({ trial: true });
+  }
+  await mei.ask('ptt-end-sos', {});
+  mei.socket.close();
+});
