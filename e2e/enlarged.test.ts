@@ -1,13 +1,15 @@
 import type { Locator } from 'playwright-core';
 import { it } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { eventually } from './steps.ts';
+import { composer, openConversation, write } from './chatting.ts';
+import { eventually, openTab } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
 const here = practice();
 
-/** What is left of a laptop's window at 300 %. */
+const laptop = { width: 1366, height: 768 };
+/** What is left of it at 300 %. */
 const enlarged = { width: 455, height: 256 };
 
 /** From its first line to its last, without scrolling. */
@@ -29,4 +31,25 @@ it('brings who needs help into sight on an enlarged page, where every button can
   }
   await mei.ask('ptt-end-sos', {});
   mei.socket.close();
+});
+
+it('keeps messages and field in sight while somebody enlarges the page with an open conversation', async () => {
+  const page = await here.newWindow({ viewport: laptop });
+  await comeOnTheChannel(page, here.server, 'amara');
+  await openConversation(page, 'Channel chat');
+  await page.setViewportSize(enlarged);
+  await openTab(page, 'Chat');
+  await eventually(() => isInSight(composer(page))).toBe(true);
+  await write(page, 'On our way');
+  const written = page.getByTestId('chat-messages').getByText('On our way');
+  await eventually(async () => [await isInSight(written), await isInSight(composer(page))]).toEqual([
+    true,
+    true,
+  ]);
+
+  // The page's head, below which toasts begin, is scrolled away.
+  const mei = await MemberInTest.join(here.server, 'mei');
+  await eventually(() => isInSight(page.getByText('Mei Chen joined the channel').last())).toBe(true);
+  mei.socket.close();
+  await page.getByRole('button', { name: 'SOS: Ask for help' }).click({ trial: true });
 });
