@@ -547,6 +547,21 @@ describe('a text', () => {
     expect(writing.state.value.error).toBeNull();
   });
 
+  it('that is refused during an edit gives its reason in a toast, and waits in the draft', async () => {
+    const { writing, write } = open();
+    const give = answerLater();
+    const sending = write('first');
+    writing.startEdit(mine);
+    const scrolled = vi.spyOn(writing.text, 'showTheStart');
+    give(refused);
+    await sending;
+    expect([writing.text.value, writing.state.value.error]).toEqual([mine.body, null]);
+    expect(toasts).toEqual(['A message was not sent. It is kept as a draft in its conversation.']);
+    expect(scrolled).not.toHaveBeenCalled();
+    writing.cancelEdit();
+    expect(writing.text.value).toBe('first');
+  });
+
   it('is to go in parts, as an edit too, where the server refuses it and it is too long', async () => {
     const { writing, write } = open();
     answer = () => refused;

@@ -339,14 +339,18 @@ export class Writing {
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
-      // Where it is out of sight above a long draft, the error would seem to be about what is being written.
-      this.text.showTheStart();
       const { answered, written } = news.unsent;
       const reply = answered && { to: answered, quote: written.quotedText ?? '' };
-      const error = whyItWasNotSent(news.failure, written.text);
-      this.update({ reply: this.state.value.reply ?? reply, error });
+      this.update({ reply: this.state.value.reply ?? reply });
       this.cooldown.start(waitAskedBy(news.failure), { isTheServers: true });
-      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent.written, news.failure);
+      // It waits in the draft, and the error would seem to be about the edit.
+      const isOutOfSight = this.state.value.edit !== null || !this.thread.inFront.value;
+      if (!this.state.value.edit) {
+        // Above a long draft, too, it would seem to be about what is being written.
+        this.text.showTheStart();
+        this.update({ error: whyItWasNotSent(news.failure, written.text) });
+      }
+      if (isOutOfSight) sendingToasts.refusedAfterLeaving(written, news.failure);
     }
   }
 }
