@@ -12,8 +12,11 @@ type WhyNot =
    * in the server's place.
    */
   | { readonly kind: 'offline'; readonly mayBeANo?: true }
-  /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
-  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
+  /**
+   * The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. `mayBeANo`: it was
+   * refused without a reason.
+   */
+  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number; readonly mayBeANo?: true }
   | ChatRefusal
   /** The account has gone: nothing is shown or stored. */
   | { readonly kind: 'dropped' };

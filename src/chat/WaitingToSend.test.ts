@@ -47,15 +47,23 @@ it.each<[string, FakeAnswer]>([
   expect(tried()).toBe(`xxxxx${'xy'.repeat(6)}ab`);
 });
 
-it('is held up by no text that a gateway refuses where the account is about to go', async () => {
-  for (const text of 'xab') hold(text);
-  const isBlocked = () => chat.asked.at(-1)?.body.body === 'x';
-  chat.answer = () => (isBlocked() ? { status: 403, data: '<title>Blocked</title>' } : answerWith({}));
-  await waiting.flush();
-  expect(tried()).toBe('x');
-  await waiting.flushAtLast();
-  expect(tried()).toBe('xxab');
-});
+it.each<[string, FakeAnswer, string]>([
+  ['refuses in JSON', { status: 403, data: { message: 'Forbidden' } }, 'ab'],
+  ['refuses with a page', { status: 403, data: '<title>Blocked</title>' }, 'ab'],
+  ['has no time for', { status: 429, data: { message: 'Too many' } }, ''],
+])(
+  'where the account is about to go and a gateway %s a text, sends what may go without it',
+  async (...row) => {
+    const [, answer, sent] = row;
+    for (const text of 'xab') hold(text);
+    const isBlocked = () => chat.asked.at(-1)?.body.body === 'x';
+    chat.answer = () => (isBlocked() ? answer : answerWith({}));
+    await waiting.flush();
+    expect(tried()).toBe('x');
+    await waiting.flushAtLast();
+    expect(tried()).toBe(`xx${sent}`);
+  },
+);
 
 it('keeps its order on a line that only comes back for moments, however often it was tried', async () => {
   for (const text of 'ab') hold(text);

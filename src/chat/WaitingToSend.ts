@@ -74,7 +74,7 @@ export class WaitingToSend {
         // Not by its key: a newer one may have been held under that meanwhile.
         if (!isPassingFailure(result)) this.waiting = this.waiting.filter((other) => other !== one);
         // The account may never come back for those behind it.
-        else if (isTheLast && result.kind === 'offline' && result.mayBeANo) passedOver += 1;
+        else if (isTheLast && 'mayBeANo' in result) passedOver += 1;
         else if ((result.kind === 'offline' && !isThere) || ++one.failures < holdsUpOthersFor) return;
         else passedOver += 1;
       }

@@ -16,7 +16,13 @@ export function failureOf(answer: ServerAnswer): ChatFailure {
   const unsure = mayHaveBeenDone(answer) && ({ mayHaveArrived: true } as const);
   if (answer.kind === 'offline' && answer.mayBeANo) return { kind: 'offline', mayBeANo: true, ...unsure };
   if (answer.kind !== 'busy') return { kind: answer.kind, ...unsure };
-  return { kind: 'unavailable', cooldownSeconds: unsure ? 0 : cooldownFrom(answer), ...unsure };
+  const isRefused = answer.status === 401 || answer.status === 403;
+  return {
+    kind: 'unavailable',
+    cooldownSeconds: unsure ? 0 : cooldownFrom(answer),
+    ...(isRefused && { mayBeANo: true }),
+    ...unsure,
+  };
 }
 
 function refusalOf(answer: Answered): ChatRefusal {
