@@ -1,5 +1,5 @@
 import { Subscription } from 'rxjs';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import type { OwnSos } from '../channel/sos/OwnSos.ts';
@@ -10,6 +10,7 @@ import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { openPages } from '../ui/pages/openPages.ts';
 import { app } from './start.ts';
 import { startupHooks } from './startupHooks.ts';
+import { theApp } from './theApp.ts';
 
 it('takes an SOS that has failed along to another window, and is not stopped under it for a newer version', async () => {
   const { ownSos } = aQuietChannel(await memoryPrefs());
@@ -24,6 +25,15 @@ it('takes an SOS that has failed along to another window, and is not stopped und
   expect(holds()).toEqual([null, true]);
   running.unsubscribe();
   expect(holds()).toEqual([null, false]);
+});
+
+it('leaves a trace of an error in the main part of the app', async () => {
+  const error = new TypeError('Cannot read properties of undefined');
+  vi.spyOn(theApp, 'load').mockRejectedValue(error);
+  const printed = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.restoreAllMocks());
+  void startupHooks.work(() => {}).catch(() => {});
+  await vi.waitFor(() => expect(printed).toHaveBeenCalledWith(error));
 });
 
 it('opens for an SOS that the page before has left, whatever newer version there is', async () => {

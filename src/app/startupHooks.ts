@@ -33,8 +33,8 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    // Where it gets lost, `AppStartup` asks for it again.
-    await Promise.all([theApp.load().catch(() => {}), readWhatIsSaved()]);
+    // Where it gets lost, `AppStartup` asks for it again. An error of the program looks the same there.
+    await Promise.all([theApp.load().catch(startupHooks.report), readWhatIsSaved()]);
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
