@@ -51,6 +51,17 @@ it.each([
   }
 });
 
+it('lets a guest stay as long as lies between two times without a zone, wherever the device is', () => {
+  vi.useFakeTimers({ now: new Date('2026-05-01T12:00:00Z') });
+  onTestFinished(() => void vi.useRealTimers());
+  const answer = { guest: true, server_time: '2026-04-30T20:00:00' };
+  const pass = GuestPass.fromLogin({ ...answer, guest_visit: { expires_at: '2026-04-30T21:00:00' } });
+  expect(pass).toMatchObject({
+    letInAt: new Date('2026-05-01T12:00:00Z'),
+    expiresAt: new Date('2026-05-01T13:00:00Z'),
+  });
+});
+
 it('gives no pass to anybody but a guest', () => {
   expect(GuestPass.fromLogin({ guest: 'true', guest_visit: { name: 'Harbour day' } })).toBeNull();
 });

@@ -24,10 +24,14 @@ export const GuestPass = {
     const visit = readObject(answer.guest_visit) ?? {};
     const channel = readObject(answer.guest_channel) ?? {};
     const end = optionalDateTime(visit, 'expires_at');
-    const secondsLeft = visit.seconds_left;
-    const left = typeof secondsLeft === 'number' && secondsLeft > 0 ? Math.round(secondsLeft) * 1000 : 0;
     const endsAt = timeWithItsZone(visit, 'expires_at');
-    const now = timeWithItsZone(answer, 'server_time') ?? (endsAt && left ? endsAt - left : Date.now());
+    const serverTime = timeWithItsZone(answer, 'server_time');
+    // Two times without a zone still tell what lies between them.
+    const begin = endsAt || serverTime ? null : optionalDateTime(answer, 'server_time');
+    const between = begin && end ? (end.getTime() - begin.getTime()) / 1000 : 0;
+    const secondsLeft = visit.seconds_left || between;
+    const left = typeof secondsLeft === 'number' && secondsLeft > 0 ? Math.round(secondsLeft) * 1000 : 0;
+    const now = serverTime ?? (endsAt && left ? endsAt - left : Date.now());
     return {
       visitName: optionalString(visit, 'name') ?? '',
       channelName: optionalString(channel, 'name') ?? '',
