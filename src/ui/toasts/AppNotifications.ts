@@ -114,7 +114,7 @@ const isNews = ({ news }: ToastData) => !news?.isKnown();
 const isSaidByTheSame = (a: ToastData, b: ToastData) =>
   a.from !== undefined && a.from === b.from && !a.waitsForThem && !b.waitsForThem;
 
-/** Whatever has none makes way for no emergency. */
+/** Whatever has none makes way for nobody else's emergency. */
 const numberOf = ({ emergencyNumber = Number.MAX_SAFE_INTEGER }: ToastData) => emergencyNumber;
 
 /** What has `news` may be a call that still rings. */
