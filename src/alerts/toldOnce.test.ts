@@ -1,4 +1,4 @@
-import { NEVER, Subscription } from 'rxjs';
+import { firstValueFrom, NEVER, Subscription, skip } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
@@ -398,7 +398,7 @@ it('tells nothing of what stood there when the app was opened, however late its 
 });
 
 it('raises nothing again that was deleted, or was for the account before', async () => {
-  const { visit, writes, look, lookAtIt, putAway, switchTo, told } = await start();
+  const { server, visit, writes, look, lookAtIt, putAway, switchTo, told } = await start();
   const { id, alertComes } = writes('amara', 'team');
   await alertComes();
   ChatCache.of(visit).wasDeleted(id);
@@ -408,6 +408,8 @@ it('raises nothing again that was deleted, or was for the account before', async
   lookAtIt();
   await writes('amara', 'team').alertComes();
   await writes('amara', { channel: '12' }).alertComes();
+  const hasChanged = firstValueFrom(AccountVisit.current.pipe(skip(1)));
+  server.disturb('/chat/history', { after: hasChanged });
   const looking = look();
   await switchTo('mei');
   await looking;
