@@ -202,6 +202,20 @@ it('is heard also where it became another one while the service was still taking
   device.preferred.label = label;
 });
 
+it('is looked for once more before a press is given up that came while the search for it was failing', async () => {
+  const { session, service, join, isHeard } = await voiceSession();
+  service.answers['user-pushed-ptt-button'] = () => ({ ok: true, status: 'granted' });
+  let fail = () => {};
+  const unplugged = new Promise<never>((_, reject) => (fail = () => reject(new Error('unplugged'))));
+  device.getUserMedia.mockReturnValueOnce(unplugged);
+  await join();
+  void session.stay.floor.push('harbour', 'Ada');
+  await pass(0.1);
+  fail();
+  await pass(3);
+  expect([session.stay.state.currentFloorState.status, isHeard()]).toEqual(['granted', true]);
+});
+
 it('is told silent for as long as it is muted elsewhere, and refuses no talk', async () => {
   const { session, events, join, isHeard } = await voiceSession();
   await join();

@@ -34,6 +34,8 @@ export class Microphone extends StayPart {
   private unheard: ReturnType<typeof setTimeout> | undefined;
   /** False from the moment when it can't be opened until it is open again. */
   private canBeOpened = true;
+  /** How often somebody has pressed or begun a whisper. */
+  private wanted = 0;
 
   constructor(stay: ChannelStay) {
     super(stay);
@@ -115,6 +117,7 @@ export class Microphone extends StayPart {
 
   /** Makes ready for a press or a whisper whatever is not. */
   async ensureVoiceCaptureReady(): Promise<void> {
+    this.wanted += 1;
     const reopen = this.captureOutlivedItsRoute && !this.wantsToBeHeard;
     if (!reopen && this.producerIsLive && this.localVoiceIsLive) return;
     if (!this.state.sendTransport || !this.session.notices.allowsCustomerFeature('webrtcPtt')) return;
@@ -243,6 +246,7 @@ export class Microphone extends StayPart {
     if (state.localStream) this.dropCapture();
     const { mediaGeneration } = state;
     const { routeGeneration } = AudioRouteController.instance;
+    const { wanted } = this;
     try {
       const { microphoneId } = SoundDevices.instance;
       const audio = microphoneId ? { deviceId: microphoneId } : true;
@@ -264,7 +268,10 @@ export class Microphone extends StayPart {
       void playWaitingVoices();
     } catch (error) {
       stay.tracing.traceVoice('capture.failed', { error: String(error) });
-      if (mediaGeneration === state.mediaGeneration) this.failed();
+      if (mediaGeneration !== state.mediaGeneration) return;
+      // It may have been plugged in since, just before a press.
+      if (wanted !== this.wanted) return this.openTheMicrophone();
+      this.failed();
     }
   }
 
