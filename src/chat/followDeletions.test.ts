@@ -14,13 +14,14 @@ it('knows a deleted message of a conversation that nobody has opened, and withdr
   getIt.lazySingleton(LiveStateService, () => live);
   const shade = shadeInTest();
   followDeletions(visit);
-  for (const messageId of [7, 8])
+  for (const messageId of [6, 7, 8])
     await SystemNotices.instance.show(AppAlert.of({ kind: 'message', title: 'Leave the hall', messageId }));
   const tell = (operation: string, message_id: number) =>
     live.handle('live:message', { event_id: `${operation} ${message_id}`, data: { operation, message_id } });
+  tell('deleted', 6);
   tell('removed', 7);
   tell('reacted', 8);
   await SystemNotices.instance.clearNotices([]);
   const cache = ChatCache.of(visit);
-  expect([cache.knowsTakenBack(7), cache.knowsTakenBack(8), shade.size]).toEqual([true, false, 1]);
+  expect([...[6, 7, 8].map((id) => cache.knowsTakenBack(id)), shade.size]).toEqual([true, true, false, 1]);
 });
