@@ -71,11 +71,13 @@ function Face({ card }: { card: PeerCard }) {
 function CannotAnswerNote({ card }: { card: PeerCard }) {
   const cannot = [!canBeWrittenTo(card) && 'cannot be written to', !canBeCalled(card) && 'cannot be called'];
   const what = cannot.filter(Boolean).join(' and ');
+  const restriction = restrictionInWords(card);
+  if (!restriction && !what) return null;
   return (
     <div className={styles.restriction}>
       <DoNotDisturb aria-hidden="true" />
       <div>
-        <strong>{restrictionInWords(card)}</strong>
+        <strong>{restriction}</strong>
         {what && <p>{`They ${what} while this stands.`}</p>}
       </div>
     </div>
