@@ -7,6 +7,10 @@ import { wake } from './wakeEvents.ts';
 export const wakes = (server: PracticeServer, who: string, news: WakeNews): WakeEvent =>
   wake(server, personCalled(server.organisation, who), news);
 
+/** A connected system alerts somebody, as a waiter who is called to a table. No chat holds a message of it. */
+export const workAlertComes = (server: PracticeServer, who: string, title: string): WakeEvent =>
+  wakes(server, who, { kind: 'message', title, body: '' });
+
 /** Does something while only these ways are open. With none, its events wait for a catch-up. */
 export function onlyBy<T>(
   { organisation }: PracticeServer,

@@ -2,7 +2,8 @@ import { firstValueFrom, NEVER, Subscription, skip } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
-import { wakes } from '../../server/wake/verbs.fixture.ts';
+import type { WakeNews } from '../../server/wake/records.ts';
+import { wakes, workAlertComes } from '../../server/wake/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
 import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -19,6 +20,7 @@ import { ChatOpenedUpTo } from '../chat/ChatOpenedUpTo.ts';
 import { ChatThread } from '../conversation/thread/ChatThread.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
+import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
@@ -30,6 +32,7 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
 import { alertsInTest } from './AlertsInTest.fixture.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
+import { LeftToAToast } from './centre/LeftToAToast.ts';
 import { NewMessageWatch } from './live/NewMessageWatch.ts';
 import { announceWhatWasMissed } from './missed/announceWhatWasMissed.ts';
 import { Reachability } from './reachability/Reachability.ts';
@@ -218,6 +221,30 @@ it('tells of a message no second time when its alert comes after its toast', asy
   await alertComes();
   expect(await told()).toEqual([]);
 });
+
+it.each<[WakeNews['data'], ConversationId]>([
+  [{}, { scope: 'branch' }],
+  [{ scope: 'private' }, { scope: 'private', peer: 'system' }],
+  [{ scope: 'channel' }, { scope: 'channel', channelId: '12' }],
+])(
+  'tells whoever has the app open of a work alert that is in no chat, whatever they read: %j',
+  async (data, leadsTo) => {
+    const { server, visit, centre, look, putAway, told } = await start();
+    for (const where of ['branch', 'system'] as const) reads(server, 'jonas', where);
+    conversationOnScreen.next(leadsTo);
+    onTestFinished(() => conversationOnScreen.next(null));
+    const event = wakeAnswer(workAlertComes(server, 'jonas', 'Kitchen: Table 5 calls'));
+    await centre.raiseUnlessAnswered({ ...event, channel_id: '12', data });
+    expect(await told()).toEqual(['toast']);
+    conversationOnScreen.next(null);
+    await look();
+    await LeftToAToast.of(visit).somethingWasRead();
+    expect(toasts.showing.value).toMatchObject([{ repeatCount: { value: 1 } }]);
+
+    putAway();
+    expect(await told()).toEqual(['notification']);
+  },
+);
 
 it('tells of a flood of messages by no more notifications than a phone has room for', async () => {
   const { writes, putAway, told, shade } = await start();

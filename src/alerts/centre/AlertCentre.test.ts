@@ -76,7 +76,7 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
   };
   const cases: [Partial<AppAlert>, looking: string, away: string][] = [
     [message, '', 'notification speech'],
-    [{ ...message, actorUserId: null }, 'speech', 'notification speech'],
+    [{ ...message, actorUserId: null }, 'card cue speech', 'notification speech'],
     [{ ...message, scope: 'group' }, 'card cue', 'notification speech'],
     [{ kind: 'broadcast' }, 'card cue', 'notification speech'],
     [invitation, '', 'notification speech'],

@@ -75,7 +75,7 @@ export class LeftToAToast {
     const isRead = await whatWasRead(this.visit);
     if (this.visit.isOver) return;
     for (const alert of untold) {
-      const conversation = AppAlert.conversationOf(alert);
+      const conversation = AppAlert.isInNoChat(alert) ? null : AppAlert.conversationOf(alert);
       if (conversation && isRead(conversation)) this.wasSeen(alert);
     }
     AppNotifications.instance.lookAgain();

@@ -29,7 +29,7 @@ import { AppNotifications, type ToastOptions } from '../../ui/toasts/AppNotifica
 import { LeftToAToast } from './LeftToAToast.ts';
 
 const looks = {
-  // A group's, or one of a channel that they are not on: no other has a card.
+  // A group's, a work alert, or one of a channel that they are not on: no other has a card.
   message: { icon: Forum, priority: 'low' },
   broadcast: { icon: Campaign, priority: 'urgent', type: 'warning' },
   update: { icon: SystemUpdate, priority: 'high' },
@@ -132,7 +132,8 @@ function isOnTheBanner({ messageId, actorUserId, channelId }: AppAlert): boolean
  */
 export function isKnown(alert: AppAlert): boolean {
   const visit = AccountVisit.current.value;
-  const conversation = alert.kind === 'message' ? AppAlert.conversationOf(alert) : null;
+  const isInAChat = alert.kind === 'message' && !AppAlert.isInNoChat(alert);
+  const conversation = isInAChat ? AppAlert.conversationOf(alert) : null;
   const isBeingRead = conversation !== null && isOnScreen(conversation);
   const isSettled = LeftToAToast.of(visit).isSettled(alert);
   return isBeingRead || (isSettled && !NoticesBloc.of(visit).isFolded(alert.noticeId));

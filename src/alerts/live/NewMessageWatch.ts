@@ -130,7 +130,8 @@ export class NewMessageWatch {
     const joined = joinedChannelId(this.store);
     const isUntold = (alert: AppAlert) => {
       const { kind, scope, channelId, messageId } = alert;
-      if (kind !== 'message' || scope !== 'channel' || !channelId || channelId === joined) return false;
+      if (kind !== 'message' || messageId < 1 || scope !== 'channel') return false;
+      if (!channelId || channelId === joined) return false;
       const told = this.toldElsewhere.get(channelId);
       // The same message in another alert: they put the app away before its card had its time.
       const isNews = !told || (alert !== told && messageId >= told.messageId);

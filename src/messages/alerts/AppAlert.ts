@@ -97,10 +97,14 @@ export const AppAlert = {
   isEmergency: ({ kind, emergencyAlert }: AppAlert): boolean =>
     kind === 'emergency' || emergencyAlert !== null,
 
+  /** A connected system's, with no message behind it. No chat tells of it, and reading one says nothing about it. */
+  isInNoChat: ({ kind, messageId, actorUserId }: AppAlert): boolean =>
+    kind === 'message' && messageId < 1 && (actorUserId ?? 0) < 1,
+
   /** Of the others their conversation tells, their ringing, or the page of an invitation. */
   hasACard(alert: AppAlert): boolean {
     const { kind, scope, isInvite } = alert;
-    if (AppAlert.isEmergency(alert)) return true;
+    if (AppAlert.isEmergency(alert) || AppAlert.isInNoChat(alert)) return true;
     return kind === 'message' ? scope === 'group' : kind !== 'call' && !isInvite;
   },
 
