@@ -151,9 +151,19 @@ export const NoticeRoute = {
     });
   },
 
+  /** That of a work alert: the chat that it leads to doesn't hold it. */
+  isInNoChat: (route: NoticeRoute): boolean =>
+    NoticeRoute.conversationOf(route) !== null &&
+    route.alert !== '' &&
+    !(route.at || route.person || route.by),
+
+  /** Null where no reading settles its notification. */
+  whereItIsRead: (route: NoticeRoute): ConversationId | null =>
+    NoticeRoute.isInNoChat(route) ? null : NoticeRoute.conversationOf(route),
+
   /** Whether reading this conversation settles the route's notification. That of a group chat stays. */
   isAbout(route: NoticeRoute, conversation: ConversationId): boolean {
-    const own = NoticeRoute.conversationOf(route);
+    const own = NoticeRoute.whereItIsRead(route);
     if (own?.scope !== conversation.scope || own.scope === 'group') return false;
     const isOfAnyChannel = [own, conversation].some(
       (one) => one.scope === 'channel' && !one.channelId.trim(),

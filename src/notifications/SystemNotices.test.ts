@@ -269,6 +269,23 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   expect(titles()).toEqual(['Elsewhere']);
 });
 
+it('leaves a work alert that is in no chat, whatever is read, as long as they may chat', async () => {
+  const isInNoChat = { wakeId: '8', messageId: 0 };
+  await show({ title: 'Kitchen: Table 5 calls', ...isInNoChat });
+  await show({ title: 'Kitchen: Table 6 calls', ...isInNoChat, wakeId: '9', scope: 'private' });
+  await show({ title: 'In the branch chat', scope: 'branch', messageId: 3, wakeId: '10' });
+  // Its message may stand in any chat.
+  const push = AppAlert.of({ kind: 'message', title: 'You have a new message', ...isInNoChat, wakeId: '11' });
+  await notices.show(push, { isPlain: true });
+  for (const conversation of [{ scope: 'branch' }, { scope: 'private', peer: 'system' }] as const)
+    await notices.clearConversation(conversation);
+  await notices.show(push, { isPlain: true });
+  await notices.clearRead(await notices.showing(), () => true);
+  expect(titles()).toEqual(['Kitchen: Table 5 calls', 'Kitchen: Table 6 calls']);
+  await notices.clear();
+  expect(titles()).toEqual([]);
+});
+
 it('withdraws the announcement that was read, and nothing else where the server gave it no id', async () => {
   await show({ kind: 'emergency', title: 'Mei needs help' });
   await show({ kind: 'broadcast', title: 'Road closed', noticeId: 'notice-7', wakeId: '1' });

@@ -56,7 +56,9 @@ export class SystemNotices {
   /** `isPlain` for one that only says that something came: it must not come after, and replace, the words of an alarm. */
   show(alert: AppAlert, { isPlain = false } = {}): Promise<boolean> {
     if (alert.kind === 'emergency' && !alert.emergencyAlert) return this.showCall(this.callOf(alert));
-    const payload = this.payloadFor(NoticeRoute.forAlert(alert));
+    const route = NoticeRoute.forAlert(alert);
+    // What came may be a message in a chat, and no work alert.
+    const payload = this.payloadFor(isPlain ? { ...route, alert: '' } : route);
     const post = () =>
       this.post(async () => {
         const notification = await this.notificationFor(alert, payload);
@@ -112,7 +114,7 @@ export class SystemNotices {
     if (before.length === 0) return;
     const known = new Set(before.map(({ payload }) => payload));
     await this.withdrawMessages((route, { payload }) => {
-      const conversation = route && NoticeRoute.conversationOf(route);
+      const conversation = route && NoticeRoute.whereItIsRead(route);
       return conversation !== null && known.has(payload) && isRead(conversation);
     });
   }

@@ -20,12 +20,13 @@ it('takes away first what somebody has followed up, and last what stands for its
     meiAlone: writes(4, privately),
     meiBefore: writes(4, team),
     kofi: writes(5, team),
+    inNoChat: writes(null, { messageId: 0, wakeId: '9' }),
     kofiInAnother: writes(5, group),
     mei: writes(4, team),
   };
   const nameOf = new Map<AppAlert, string>(Object.entries(before).map(([name, alert]) => [alert, name]));
-  const inTurn = ['meiBefore', 'kofi', 'kofiInAnother', 'mei', 'meiAlone', 'notice', 'tableFour'];
-  const after = Array.from({ length: 4 + inTurn.length }, waiter);
+  const inTurn = ['meiBefore', 'kofi', 'inNoChat', 'kofiInAnother', 'mei', 'meiAlone', 'notice', 'tableFour'];
+  const after = Array.from({ length: 3 + inTurn.length }, waiter);
   const routeOf = (alert: AppAlert) => decode(encode(forAlert(alert)));
   expect(whatHasNoRoom([...nameOf.keys(), ...after], routeOf).map((one) => nameOf.get(one))).toEqual(inTurn);
 });
