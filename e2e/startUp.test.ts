@@ -85,9 +85,11 @@ describe('the start', () => {
   it('imports no script into an older browser before it has come, since that keeps each failure', async () => {
     const page = await here.newWindow({ userAgent: 'Chrome/155.0.0.0' });
     const asked: string[] = [];
+    const refusals = [{ status: 503 }, { contentType: 'text/html', body: 'Back soon' }];
     await page.route(laterScript, (route) => {
       asked.push(route.request().resourceType());
-      return asked.length > 2 ? route.continue() : route.fulfill({ status: 503 });
+      const refusal = refusals.shift();
+      return refusal ? route.fulfill(refusal) : route.continue();
     });
     await page.goto(here.server.origin);
     await page.getByLabel('Server URL').waitFor();

@@ -27,5 +27,7 @@ async function fetchWhole(file: string): Promise<void> {
   const answer = await fetch(`/${file}`);
   // The browser keeps only what was read to its end.
   await answer.blob();
-  if (!answer.ok) throw new Error(`${file} was refused with status ${answer.status}.`);
+  // Some servers answer with their page where a file is not there yet.
+  const isPage = answer.headers.get('content-type')?.startsWith('text/html');
+  if (!answer.ok || isPage) throw new Error(`${file} was answered with status ${answer.status}.`);
 }
