@@ -11,6 +11,7 @@ const sources = [
   'unseen.html',
   'vite.config.ts',
   'package*.json',
+  'tools/browser/oldestChromium.ts',
 ];
 
 /** Where the built app lies. */
