@@ -1,3 +1,4 @@
+import { generateConsumerRemoteParameters } from 'mediasoup-client/fakeParameters';
 import { describe, expect, it, vi } from 'vitest';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
@@ -72,6 +73,21 @@ describe('a speaker who is not heard', () => {
     }
     const closed = service.all('ptt-close-consumer').map(({ producerId }) => producerId);
     expect(closed).toEqual(['ada-1', 'ben-1']);
+  });
+
+  it('is fetched anew also where they show something beside it', async () => {
+    const { service } = await onTheChannel();
+    const usual = service.answers['ptt-create-consumer'];
+    const { rtpParameters } = generateConsumerRemoteParameters({ codecMimeType: 'video/VP8' });
+    service.answers['ptt-create-consumer'] = (payload) =>
+      payload.producerId === 'picture' ? { id: '1', rtpParameters } : usual?.(payload);
+    for (const producerId of ['picture', 'ben-1'])
+      service.tell('ptt-new-producer', { room: 'harbour', producerId, socket_id: 'ben' });
+    await pass(2);
+    service.tell('user-pushed-ptt-button', { ...ada, name: 'Ben', socket_id: 'ben' });
+    await pass(4);
+    const closed = service.all('ptt-close-consumer').map(({ producerId }) => producerId);
+    expect(closed).toEqual(['picture', 'ben-1']);
   });
 
   it('is not fetched on the next channel', async () => {

@@ -170,8 +170,8 @@ export class VoiceWatches extends StayPart {
   }
 
   private voiceOf(socketId: string): Consumer | undefined {
-    const { roomProducers, consumers } = this.state;
-    return consumers.get(roomProducers.find((one) => one.socketId === socketId)?.producerId ?? '');
+    const { state } = this;
+    return [...state.consumers.values()].find(({ producerId }) => state.whoseIs(producerId) === socketId);
   }
 
   /** What stays silent must not be made anew again and again. */
