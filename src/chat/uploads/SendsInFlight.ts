@@ -4,6 +4,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import type { SentThing } from '../../account/visit/sayIfCutOff.ts';
 import { Unfinished } from '../../account/visit/Unfinished.ts';
+import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
@@ -57,7 +58,7 @@ export class SendsInFlight {
     this.visit = visit;
     this.unfinished = Unfinished.of(visit);
     visit.add(() => {
-      if (this.uploads.value.some(({ arrived }) => !arrived)) sayWhatStaysBehind();
+      if (this.uploads.value.some((upload) => !upload.arrived && !isRefused(upload))) sayWhatStaysBehind();
       for (const { id } of this.uploads.value) this.stop(id);
     });
   }
@@ -119,7 +120,10 @@ export class SendsInFlight {
       const { mayHaveArrived } = upload;
       const failure =
         mayHaveArrived && decidesNothing(outcome) ? ({ error: 'unanswered' } as const) : outcome;
-      return this.change(id, { failure, mayHaveArrived: mayHaveArrived || leavesADoubt(outcome) });
+      const failed = this.change(id, { failure, mayHaveArrived: mayHaveArrived || leavesADoubt(outcome) });
+      // Whoever looks reads why, and nothing is left to be sent.
+      if (failed && isRefused(failed) && somebodyLooks()) void this.unfinished.drop('unfinished_sending', id);
+      return failed;
     }
     return null;
   }
@@ -214,6 +218,10 @@ export class SendsInFlight {
     return this.find(id);
   }
 }
+
+/** For good: another try would end the same way. */
+const isRefused = (upload: PendingAttachment): boolean =>
+  upload.failure !== null && !PendingAttachment.canRetry(upload);
 
 const nameOf = ({ kind, name }: PendingAttachment): SentThing => {
   if (kind === 'file') return { name };

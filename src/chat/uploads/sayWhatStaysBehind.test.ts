@@ -87,6 +87,22 @@ it.each<[keyof typeof sends, string[]]>([
   },
 );
 
+it.each(['file', 'pictures'] as const)(
+  'says nothing of what whoever looks has seen refused for good: %s',
+  async (what) => {
+    answerAll({ status: 413 });
+    sends[what]();
+    await pass(1);
+    for (const { key } of toasts.cards) toasts.takeBack(key);
+    void makeWay();
+    await pass(1.1);
+    await account.switchTo('ben');
+    await account.switchTo('ada');
+    sayWhatWasCutOff(account.visit);
+    expect(read()).toEqual([]);
+  },
+);
+
 it('takes that back once all has arrived, or they would send it twice', async () => {
   for (const send of Object.values(sends)) send();
   void makeWay();

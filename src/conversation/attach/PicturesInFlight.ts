@@ -8,8 +8,13 @@ import { ChatCache } from '../../chat/ChatCache.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { Outbox } from '../../chat/outbox/Outbox.ts';
-import { ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
+import {
+  ImageSendOutcome,
+  pictureSendCanRetry,
+  pictureSendErrorMessage,
+} from '../../chat/uploads/ImageSendOutcome.ts';
 import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
+import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { addressKeyOf, type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -124,6 +129,8 @@ export class PicturesInFlight {
       const key = keyOf(send.conversation);
       this.lastArrived.set(key, Math.max(this.lastArrived.get(key) ?? 0, outcome.messageId ?? 0));
     } else if (!this.visit.isOver) {
+      // Whoever looks reads why, and nothing is left to be sent.
+      if (!pictureSendCanRetry(outcome) && somebodyLooks()) this.isKnown([sent]);
       const toast = { dedupeKey: 'chat-photo-error', icon: BrokenPicture };
       AppNotifications.instance.error(pictureSendErrorMessage(outcome), toast);
     }
