@@ -1,6 +1,7 @@
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { isCallForHelp } from '../../messages/alerts/alertKinds.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -52,7 +53,7 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
 
   await answered.moveTo(Math.min(upTo, dealtWith));
   // The server lists no more what was seen, and is asked later whether an SOS still runs.
-  const calls = events.filter(({ kind }) => kind === 'sos').map(wakeIdOf);
+  const calls = events.filter(isCallForHelp).map(wakeIdOf);
   const seen = [...handled].filter((id) => !answered.yetToSee.includes(id) && !calls.includes(id));
   await Promise.all([answered.isInForce && client.markSeen(seen), ...underWay]);
   return handled;

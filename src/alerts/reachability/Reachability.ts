@@ -4,6 +4,7 @@ import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { isCallForHelp } from '../../messages/alerts/alertKinds.ts';
 import { callForHelp } from '../../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -83,6 +84,7 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const push = PhoneWakeMessage.tryParse(data);
   if (!push || !PhoneWakeMessage.stillWorthShowing(push)) return;
   const { wakeId, kind } = push;
+  const isSos = isCallForHelp(push);
   const client = new WakeServiceClient(prefs());
   const isAnswered = () => client.answered.wasPushAnswered(push);
   let isHeld: boolean | null = null;
@@ -90,12 +92,12 @@ async function arrivedWhileOpen(data: JsonObject): Promise<void> {
     await catchUp();
     // It may have shared a run that had asked before this event was listed.
     if (!isAnswered()) await catchUp();
-    if (kind === 'sos' && !isAnswered()) isHeld = await client.stillHolds(wakeId, kind);
+    if (isSos && !isAnswered()) isHeld = await client.stillHolds(wakeId, kind);
   };
-  await quietly(asking, kind === 'sos' ? anSosWaitsFor : undefined);
+  await quietly(asking, isSos ? anSosWaitsFor : undefined);
   // Another account's SOS is not held here either.
   const isOver = isHeld === false && !storedAccounts.areSeveral(prefs());
-  if (kind !== 'sos' || isOver || isAnswered()) return;
+  if (!isSos || isOver || isAnswered()) return;
   const isOwn = isOfThisAccount(isHeld, prefs());
   if (isOwn && !(await client.answered.claim(wakeId, kind))) return;
   if (!isOwn) return centre.raise(PhoneWakeMessage.ofAnyAccount(push));

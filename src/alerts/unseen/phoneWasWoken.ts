@@ -7,6 +7,7 @@ import { ringsHere } from '../../calls/notices/writtenRing.ts';
 import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
 import { atMost } from '../../host/atMost.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { isCallForHelp } from '../../messages/alerts/alertKinds.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
@@ -34,12 +35,13 @@ export async function phoneWasWoken(data: Record<string, unknown>, store: Store)
 
 async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const { wakeId: id, kind } = push;
+  const isSos = isCallForHelp(push);
   if (BootstrapRouteGuard.whoIsSigningOut(store))
     return trace(`#${id} arrived as they signed out; left alone`);
   if (!(await isSignedIn(store))) return trace(`#${id} arrived with nobody signed in; left alone`);
   // Nothing can be asked of a server whose proof has run out.
   if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
-    await quietly(() => TrustRenewal.on(store).renewWhenDue(), kind === 'sos' ? anSosWaitsFor : undefined);
+    await quietly(() => TrustRenewal.on(store).renewWhenDue(), isSos ? anSosWaitsFor : undefined);
   }
   const client = new WakeServiceClient(store);
   const { answered } = client;
@@ -62,7 +64,7 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   if (count === 'ofAnotherAccount') return showInOurOwnWords(push, client);
   trace(`asking what was missed since #${answered.place}`);
   const announcing = announceWhatWasMissed(client);
-  if (kind === 'sos') {
+  if (isSos) {
     await quietly(() => announcing, anSosWaitsFor);
     if (!answered.wasPushAnswered(push)) await showInOurOwnWords(push, client);
   }
@@ -70,7 +72,7 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   trace(`the catch-up showed ${handled.size} thing(s)`);
   if (handled.has(id)) trace(`showed #${id} in the words this server used`);
   // A call for help was shown before.
-  else if (kind !== 'sos') await showInOurOwnWords(push, client);
+  else if (!isSos) await showInOurOwnWords(push, client);
 }
 
 /** For a number that this device has passed. Put back for another account's, it would be told old news again. */
@@ -79,7 +81,7 @@ async function whoseCount(
   client: WakeServiceClient,
 ): Promise<'known' | 'begunAnew' | 'ofAnotherAccount'> {
   const asking = client.stillHolds(wakeId, kind);
-  const isHeld = await (kind === 'sos' ? atMost(anSosWaitsFor, asking, null) : asking);
+  const isHeld = await (isCallForHelp({ kind }) ? atMost(anSosWaitsFor, asking, null) : asking);
   // It may be hours old: without an answer, it says nothing of how the server counts.
   if (kind === 'call' && isHeld === null) return 'known';
   return isOfThisAccount(isHeld, client.store) ? 'begunAnew' : 'ofAnotherAccount';
@@ -110,7 +112,7 @@ async function followTheInvitation(store: Store): Promise<boolean> {
 async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClient): Promise<void> {
   const { wakeId: id, kind } = push;
   const { answered, store } = client;
-  const isSos = kind === 'sos';
+  const isSos = isCallForHelp(push);
   // Nobody who calls for help waits for an answer.
   const isHeld = isSos ? null : await client.stillHolds(id, kind);
   // The server is back, or was only asked too early: it has better words, and the call watch may be telling them.

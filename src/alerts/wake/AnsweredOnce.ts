@@ -2,6 +2,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { isCallForHelp } from '../../messages/alerts/alertKinds.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
@@ -75,7 +76,7 @@ export class AnsweredOnce {
    * of this very number answers it.
    */
   wasPushAnswered({ wakeId, kind }: PhoneWakeMessage): boolean {
-    if (kind !== 'sos' || !storedAccounts.areSeveral(this.store)) return this.wasAnswered(wakeId);
+    if (!isCallForHelp({ kind }) || !storedAccounts.areSeveral(this.store)) return this.wasAnswered(wakeId);
     return !this.isAnothers && this.store.getStringListValue(keys.calls).includes(String(wakeId));
   }
 
@@ -88,7 +89,7 @@ export class AnsweredOnce {
     await this.change(async () => {
       isGranted = !this.isRecorded(wakeId);
       if (isGranted)
-        await Promise.all([this.write([wakeId]), kind === 'sos' && this.write([wakeId], 'calls')]);
+        await Promise.all([this.write([wakeId]), isCallForHelp({ kind }) && this.write([wakeId], 'calls')]);
     });
     return isGranted && this.isInForce;
   }

@@ -1,6 +1,7 @@
 import { timeUntil } from '../../host/timeUntil.ts';
-import { type AlertKind, AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { type NoticeKey, notice } from '../../messages/alerts/phrasings.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { alertNamed } from '../../messages/alerts/alertKinds.ts';
+import { notice } from '../../messages/alerts/phrasings.ts';
 import { readChatScope } from '../../messages/ChatScope.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
@@ -13,18 +14,6 @@ export interface PhoneWakeMessage {
   readonly expiresAt: Date | null;
   readonly ids: JsonObject;
 }
-
-type PlainWords = [kind: AlertKind, title: NoticeKey, body: NoticeKey];
-
-const channelNews: PlainWords = ['channel', 'wake.channel', 'wake.tapToSee'];
-const plainWords = new Map<string, PlainWords>([
-  ['sos', ['emergency', 'sos.titleNoName', 'wake.sosText']],
-  ['call', ['call', 'wake.call', 'wake.tapToSee']],
-  ['message', ['message', 'wake.message', 'wake.tapToSee']],
-  ['broadcast', ['broadcast', 'wake.notice', 'wake.tapToSee']],
-  ['update', ['update', 'wake.update', 'wake.tapToSee']],
-  ['invite', ['channel', 'wake.invite', 'wake.tapToAnswer']],
-]);
 
 /** The clock of a phone may be wrong. */
 const clocksDifferBy = 600_000;
@@ -47,7 +36,7 @@ export const PhoneWakeMessage = {
 
   /** In the app's own words, for when nothing better is known. */
   asPlainAlert({ wakeId, kind: word, ids }: PhoneWakeMessage): AppAlert {
-    const [kind, title, body] = plainWords.get(word) ?? channelNews;
+    const { kind, title, body } = alertNamed(word);
     const from = number(ids.from_user_id) ?? 0;
     return AppAlert.of({
       kind,

@@ -3,6 +3,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import { readObject } from '../../host/readers.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { isCallForHelp } from '../../messages/alerts/alertKinds.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
@@ -29,8 +30,6 @@ interface Listed {
   readonly upTo: number;
   readonly isWhole: boolean;
 }
-
-const isSos = ({ kind }: JsonObject) => kind === 'sos';
 
 function isEmergency(event: JsonObject): boolean {
   const alert = AppAlert.tryParse(event);
@@ -89,7 +88,7 @@ export class WakeServiceClient {
     await this.answered.readFresh();
     const { answered } = this;
     const isNew = !answered.hasAPlace;
-    const comesFirst = isNew ? isSos : isEmergency;
+    const comesFirst = isNew ? isCallForHelp : isEmergency;
     // Whoever comes while it is listed has nothing to take.
     let listed: Listed = { events: [], upTo: 0, isWhole: false };
     await listing.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
@@ -107,10 +106,11 @@ export class WakeServiceClient {
     return { events, upTo };
   }
 
-  /** Null when the server could not be asked. */
-  async stillHolds(wakeId: number, kind: string): Promise<boolean | null> {
+  /** Null when the server could not be asked. Without a `kind`, it is any call for help. */
+  async stillHolds(wakeId: number, kind?: string): Promise<boolean | null> {
     const events = wakeId >= 1 ? await this.ask(wakeId - 1) : null;
-    return events?.some((event) => wakeIdOf(event) === wakeId && event.kind === kind) ?? null;
+    const isMeant = (event: JsonObject) => (kind ? event.kind === kind : isCallForHelp(event));
+    return events?.some((event) => wakeIdOf(event) === wakeId && isMeant(event)) ?? null;
   }
 
   async markSeen(wakeIds: Iterable<number>): Promise<void> {

@@ -6,7 +6,7 @@ import { WakeServiceClient } from './WakeServiceClient.ts';
 /** False without an answer. Of a call for help on their own channel, the channel tells. */
 export async function sosIsOver(wakeId: string, store: Store): Promise<boolean> {
   const id = parseInteger(wakeId) ?? 0;
-  return id > 0 && (await new WakeServiceClient(store).stillHolds(id, 'sos')) === false;
+  return id > 0 && (await new WakeServiceClient(store).stillHolds(id)) === false;
 }
 
 /** No push tells of the end, so a notification of somebody's SOS stands only as long as this is asked again and again. */

@@ -8,9 +8,8 @@ import { messageLanguageNamed } from '../languageTags.ts';
 import { type MessagePriority, readMessagePriority } from '../MessagePriority.ts';
 import { readMessageTopic } from '../MessageTopic.ts';
 import { nameTheServerSent } from '../whoSentIt.ts';
+import { type AlertKind, alertNamed } from './alertKinds.ts';
 import { ServerWords } from './ServerWords.ts';
-
-export type AlertKind = 'emergency' | 'call' | 'message' | 'broadcast' | 'channel' | 'update';
 
 /** One thing that happened on the server and that the person is to be told of, by whichever way it came. */
 export interface AppAlert {
@@ -78,14 +77,6 @@ const blank: Omit<AppAlert, 'kind' | 'title'> = {
   messageId: 0,
 };
 
-const kinds = new Map<string, AlertKind>([
-  ['sos', 'emergency'],
-  ['call', 'call'],
-  ['message', 'message'],
-  ['broadcast', 'broadcast'],
-  ['update', 'update'],
-]);
-
 const trimmed = (value: unknown) => textForm(value).trim();
 const wholeNumber = (value: unknown) => parseInteger(textForm(value));
 
@@ -132,7 +123,7 @@ export const AppAlert = {
     const data = readObject(event.data) ?? {};
     const dataFirst = (key: string) => data[key] ?? event[key];
     return {
-      kind: kinds.get(kind) ?? 'channel',
+      kind: alertNamed(kind).kind,
       caller: '',
       ...ServerWords.retell({ title, body: trimmed(event.body) }, event, kind),
       wakeId: textForm(event.wake_id),
