@@ -1,6 +1,6 @@
 import { readJson } from '../host/readers.ts';
-import type { AppAlert } from '../messages/alerts/AppAlert.ts';
-import { needsHelp } from '../messages/alerts/phrasings.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { type AlertWords, callForHelp, needsHelp } from '../messages/alerts/phrasings.ts';
 import { namesOfCallers } from '../messages/callerOf.ts';
 import { objectsAt, orNull } from '../messages/fields.ts';
 import { type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
@@ -22,6 +22,14 @@ export const CallForHelp = {
   of: (alert: AppAlert, account: string | null): CallForHelp => {
     const { caller, title, body } = alert;
     return { ...NoticeRoute.forAccount(NoticeRoute.forAlert(alert), account), caller, title, body };
+  },
+
+  /** The alert again, as far as its notification keeps it. A press hands on no words. */
+  alertOf(call: NoticeRoute, words: AlertWords = callForHelp(call.alert && call.name, '')): AppAlert {
+    const { alert: wakeId, person, by, channel: channelId, scope, group: groupId, at: messageId } = call;
+    const { title, body, caller = '' } = words;
+    const ids = { wakeId, channelId, groupId, messageId, actorUserId: person ?? by };
+    return AppAlert.of({ kind: 'emergency', title, body, caller, scope, ...ids });
   },
 
   /**

@@ -45,7 +45,9 @@ function manner(
       return hasWorkAlerts && (alert.actorUserId ?? 0) < 1
         ? { channel: workAlerts, priority: 'high', group: 'corvane.work_alerts', alertsOnlyOnce }
         : { channel: messages, priority: 'high', group: 'corvane.messages', alertsOnlyOnce };
-    default:
+    case 'call':
+    case 'channel':
+    case 'update':
       // An invitation runs out after a minute, and nothing else would withdraw this one then.
       return { channel: messages, priority: 'high', ...(alert.isInvite && { timeoutMs: 60_000 }) };
   }

@@ -3,7 +3,7 @@ import { timeUntil } from '../host/timeUntil.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 
-/** The least urgent first. */
+/** The least urgent first. An `emergency` is the branch's alarm. */
 export const speechLevels = ['normal', 'high', 'critical', 'order', 'emergency', 'sos'] as const;
 export const speechKinds = ['message', 'notice', 'spokenOnce', 'byHand', 'cue'] as const;
 

@@ -4,12 +4,12 @@ import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { joinedChannelId } from '../../channel/joinedChannelId.ts';
 import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { type AlertWords, callForHelp } from '../../messages/alerts/phrasings.ts';
+import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import type { AlertWords } from '../../messages/alerts/phrasings.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
-import type { CallForHelp } from '../../notifications/CallForHelp.ts';
+import { CallForHelp } from '../../notifications/CallForHelp.ts';
 import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
@@ -67,14 +67,12 @@ export class EmergenciesToSee {
    * For whoever presses its notification, or finds it there in a later run. The card may have gone long before that, or have
    * been an earlier run's.
    */
-  tellAgain(call: NoticeRoute, words: AlertWords = callForHelp(call.alert && call.name, '')): void {
-    const { alert: wakeId, person, by, channel: channelId, scope, group: groupId, at: messageId } = call;
-    const { title, body, caller = '' } = words;
+  tellAgain(call: NoticeRoute, words?: AlertWords): void {
+    const alert = CallForHelp.alertOf(call, words);
+    const { wakeId, title } = alert;
     const isToBeSeen = callsWithACard().includes(wakeId || title);
-    const isWaiting = this.waiting.some(({ alert }) => alert.wakeId === wakeId);
+    const isWaiting = this.waiting.some((one) => one.alert.wakeId === wakeId);
     if (isToBeSeen || isWaiting || isOnTheirChannel(call)) return;
-    const ids = { wakeId, channelId, groupId, messageId, actorUserId: person ?? by };
-    const alert = AppAlert.of({ kind: 'emergency', title, body, caller, scope, ...ids });
     this.takeBackTheEarlierWordOf(alert);
     // Also where the phone has yet to bring the app up: it is not known since when they call, and that is not since now.
     this.showCard(alert);
