@@ -2,11 +2,12 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { createBrowserRouter, Outlet } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
 
 /** The slides that the browser has still to begin. */
 const waiting: (() => void)[] = [];
+let underWay = 0;
 let router: ReturnType<typeof createBrowserRouter>;
 
 function Page() {
@@ -19,6 +20,8 @@ beforeEach(() => {
     const ready = new Promise<void>((resolve) => {
       waiting.push(() => resolve(typeof update === 'function' ? update() : undefined));
     });
+    underWay++;
+    void ready.then(() => underWay--);
     const types: ViewTransition['types'] = new Set<string>();
     return { finished: ready, ready, updateCallbackDone: ready, skipTransition() {}, types };
   };
@@ -74,4 +77,19 @@ it('shows the latest page, also where it comes between two slides', async () => 
   await goTo('/');
   await slid();
   await screen.findByText('at /');
+});
+
+it('ends a slide that another page overtakes as it begins', async () => {
+  // It would have React draw all at once.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  for (const turnsLater of [0, 1, 2, 3]) {
+    await router.navigate('/sliding');
+    for (let turn = 0; turn < turnsLater; turn++) await new Promise(setImmediate);
+    await router.navigate('/plain');
+    await vi.waitFor(() => {
+      for (const begin of waiting.splice(0)) begin();
+      expect([screen.queryByText('at /plain') !== null, underWay]).toEqual([true, 0]);
+    });
+  }
 });
