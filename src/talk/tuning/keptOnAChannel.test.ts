@@ -279,6 +279,16 @@ describe('somebody who has chosen Harbour', () => {
     expect(ada.where).toBe('Harbour');
   });
 
+  it('is led on when the channel that she chooses after a call closes on her way there', async () => {
+    await ada.takeACall();
+    await ada.hangUp('stays off');
+    await ada.goTo('Lake');
+    ada.service.refusals.set('Lake', 'forGood');
+    ada.close('Lake');
+    await pass(10);
+    expect(ada.where).toBe('Harbour');
+  });
+
   it('is not asked to end her call when the list drops it, or with her right to join channels', async () => {
     await isRefusedHarbour();
     expect(ada.where).toBe('notOnAChannel');
@@ -407,6 +417,17 @@ describe('a page that begins anew', () => {
     await ada.loadThePageAnew({ meanwhile: (store) => store.removeKey('room_name') });
     await pass(60);
     expect(ada.where).toBe('notOnAChannel');
+  });
+
+  it('leads her on from the channel that stands in for Harbour when that closes, too', async () => {
+    ada.close('Harbour');
+    await pass(3);
+    await ada.loadThePageAnew({ isKept: true });
+    await pass(3);
+    expect(ada.where).toBe('Gate');
+    ada.close('Gate');
+    await pass(3);
+    expect(ada.where).toBe('Summit');
   });
 
   it('leaves no service on the phone that would catch her talk keys, where the channel on her way is closed by now', async () => {
