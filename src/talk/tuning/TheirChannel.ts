@@ -266,7 +266,6 @@ export class TheirChannel {
 
   private arrived(): void {
     const { here, choice, tuned } = this;
-    this.isLeftForACall = false;
     this.offered = null;
     this.fromBefore = null;
     if (here) {
