@@ -235,6 +235,17 @@ it.each(['7', '400'])(
   },
 );
 
+it("lets an SOS that may be another account's wait for this one's slow server only once", async () => {
+  await saveTwoAccounts();
+  const { answer } = here.api;
+  here.api.answer = (path) => pause(20_000).then(() => answer(path));
+  const isDone = woken('7', 'sos');
+  await vi.advanceTimersByTimeAsync(2_500);
+  expect(titles()).toEqual(['Somebody needs help']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  await isDone;
+});
+
 it.each([
   ['sos', { scope: 'private' }, { target: 'talkScreen', person: 7 }],
   ['sos', { channel_id: '12' }, { target: 'talkScreen', person: 7 }],
