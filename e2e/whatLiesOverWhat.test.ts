@@ -116,7 +116,8 @@ it('keeps toasts and open controls off the talk button, and toasts off who needs
   await page.setViewportSize({ width: 360, height: 640 });
   const whoIsHere = button('Who is on this channel');
   await eventually(async () => overlap(await boxOf(whoIsHere), await boxOf(talkButton))).toBe(0);
-  expect((await boxOf(talkButton)).height).toBeGreaterThan(160);
+  const { height } = await boxOf(talkButton);
+  expect(height, 'the talk button is too small for a glove').toBeGreaterThan(160);
 
   await press(page, 'Quick controls');
   for (const [width, height] of sizes) {
