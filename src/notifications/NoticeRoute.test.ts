@@ -19,6 +19,7 @@ it('comes back from its payload, which holds only what is set', () => {
     scope: 'group',
     channel: '7',
     alert: '9',
+    inNoChat: true,
     system: true,
     at: 5,
     group: 3,
@@ -54,8 +55,14 @@ it.each([
     to('talkScreen', { channel: '7', person: 2, name: 'Ana' }),
   ],
   [{ kind: 'emergency', scope: 'team', messageId: 5 }, to('chatSection', { scope: 'team', at: 5 })],
-  [{ kind: 'message', scope: 'group', groupId: 3 }, to('chatSection', { scope: 'group', group: 3 })],
-  [{ kind: 'message', scope: 'private' }, to('privateChat', { scope: 'private', system: true, name: 'Ana' })],
+  [
+    { kind: 'message', scope: 'group', groupId: 3 },
+    to('chatSection', { scope: 'group', group: 3, inNoChat: true }),
+  ],
+  [
+    { kind: 'message', scope: 'private' },
+    to('privateChat', { scope: 'private', system: true, name: 'Ana', inNoChat: true }),
+  ],
   [{ kind: 'message', messageId: 5 }, to('chatSection', { scope: 'branch' })],
   [
     { kind: 'message', actorUserId: 2, messageId: 5 },

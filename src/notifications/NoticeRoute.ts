@@ -36,6 +36,8 @@ export interface NoticeRoute {
   readonly channel: string | null;
   /** The wake id of the alert that it was made for. */
   readonly alert: string;
+  /** That was a work alert: the chat that it leads to doesn't hold it, and no reading settles its notification. */
+  readonly inNoChat: boolean;
   /** The conversation is that of the automatic messages. */
   readonly system: boolean;
   /** The message to open at; 0 for the newest. */
@@ -55,6 +57,7 @@ const noDetails: Omit<NoticeRoute, 'target'> = {
   by: null,
   channel: null,
   alert: '',
+  inNoChat: false,
   notice: '',
   system: false,
   at: 0,
@@ -122,6 +125,7 @@ export const NoticeRoute = {
       by: intAt(json, 'by'),
       channel: textForm(json.channel) || null,
       alert: textForm(json.alert),
+      inNoChat: json.inNoChat === true,
       system: json.system === true,
       at: intAt(json, 'at') ?? 0,
       group: intAt(json, 'group'),
@@ -133,7 +137,11 @@ export const NoticeRoute = {
 
   leadsToAMessage: ({ scope, messageId }: AppAlert): boolean => scope !== null && isAnId(messageId),
 
-  forAlert: (alert: AppAlert): NoticeRoute => ({ ...routeOf(alert), alert: alert.wakeId }),
+  forAlert: (alert: AppAlert): NoticeRoute => ({
+    ...routeOf(alert),
+    alert: alert.wakeId,
+    inNoChat: AppAlert.isInNoChat(alert),
+  }),
 
   forAccount: (route: NoticeRoute, accountId: string | null): NoticeRoute => ({
     ...route,
@@ -151,15 +159,9 @@ export const NoticeRoute = {
     });
   },
 
-  /** That of a work alert: the chat that it leads to doesn't hold it. */
-  isInNoChat: (route: NoticeRoute): boolean =>
-    NoticeRoute.conversationOf(route) !== null &&
-    route.alert !== '' &&
-    !(route.at || route.person || route.by),
-
   /** Null where no reading settles its notification. */
   whereItIsRead: (route: NoticeRoute): ConversationId | null =>
-    NoticeRoute.isInNoChat(route) ? null : NoticeRoute.conversationOf(route),
+    route.inNoChat ? null : NoticeRoute.conversationOf(route),
 
   /** Whether reading this conversation settles the route's notification. That of a group chat stays. */
   isAbout(route: NoticeRoute, conversation: ConversationId): boolean {

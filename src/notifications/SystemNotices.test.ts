@@ -274,6 +274,7 @@ it('leaves a work alert that is in no chat, whatever is read, as long as they ma
   await show({ title: 'Kitchen: Table 5 calls', ...isInNoChat });
   await show({ title: 'Kitchen: Table 6 calls', ...isInNoChat, wakeId: '9', scope: 'private' });
   await show({ title: 'In the branch chat', scope: 'branch', messageId: 3, wakeId: '10' });
+  await show({ title: 'In a chat that its server leaves out', messageId: 4, wakeId: '12' });
   // Its message may stand in any chat.
   const push = AppAlert.of({ kind: 'message', title: 'You have a new message', ...isInNoChat, wakeId: '11' });
   await notices.show(push, { isPlain: true });

@@ -58,7 +58,7 @@ export class SystemNotices {
     if (alert.kind === 'emergency' && !alert.emergencyAlert) return this.showCall(this.callOf(alert));
     const route = NoticeRoute.forAlert(alert);
     // What came may be a message in a chat, and no work alert.
-    const payload = this.payloadFor(isPlain ? { ...route, alert: '' } : route);
+    const payload = this.payloadFor(isPlain ? { ...route, inNoChat: false } : route);
     const post = () =>
       this.post(async () => {
         const notification = await this.notificationFor(alert, payload);

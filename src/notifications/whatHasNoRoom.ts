@@ -19,7 +19,7 @@ export function whatHasNoRoom<T>(all: readonly T[], routeOf: (one: T) => NoticeR
   const worth = known.map(({ route }, at) => {
     const sender = from[at];
     // No reading takes a work alert away: old ones would leave no room for what people write.
-    if (!sender) return route && NoticeRoute.isInNoChat(route) ? 1 : 3;
+    if (!sender) return route?.inNoChat ? 1 : 3;
     if (from.lastIndexOf(sender) > at) return 0;
     return route?.target === 'privateChat' ? 2 : 1;
   });
