@@ -246,6 +246,30 @@ it.each<[WakeNews['data'], ConversationId]>([
   },
 );
 
+it('tells of what colleagues wrote between many work alerts', async () => {
+  const { server, store, centre, writes, look, lookAtIt, putAway, cardsGo } = await start();
+  const client = new WakeServiceClient(store);
+  await client.catchUp(centre);
+  putAway();
+  const aNightOfAlerts = () => {
+    for (let table = 1; table <= 25; table++) workAlertComes(server, 'jonas', `Table ${table} calls`);
+  };
+  aNightOfAlerts();
+  writes('amara', { group: 1 });
+  writes('priya', { channel: '12' });
+  aNightOfAlerts();
+  lookAtIt();
+  await client.catchUp(centre);
+  const told: string[] = [];
+  do {
+    cardsGo();
+    await look();
+    told.push(...toasts.showing.value.map(({ message }) => message));
+  } while (toasts.showing.value.length > 0);
+  const from = (name: string) => expect.stringContaining(name);
+  expect(told).toEqual(expect.arrayContaining([from('Amara'), from('Priya')]));
+});
+
 it('tells of a flood of messages by no more notifications than a phone has room for', async () => {
   const { writes, putAway, told, shade } = await start();
   await writes('diego', { to: 'jonas' }).alertComes();

@@ -33,13 +33,12 @@ export class LeftToAToast {
     return this.alerts.filter((alert) => !this.isSettled(alert));
   }
 
-  /** No more of them than would have a notification each. */
+  /** No more of them than would have a notification each. Work alerts take the place of no message. */
   add(alert: AppAlert): void {
     const all = [...this.untold, alert];
-    const gone = whatHasNoRoom(
-      all.filter((one) => isOneOfMany(idForAlert(one))),
-      NoticeRoute.forAlert,
-    );
+    const isLikeIt = (one: AppAlert) =>
+      isOneOfMany(idForAlert(one)) && AppAlert.isInNoChat(one) === AppAlert.isInNoChat(alert);
+    const gone = whatHasNoRoom(all.filter(isLikeIt), NoticeRoute.forAlert);
     this.keep(all.filter((one) => !gone.includes(one)));
   }
 

@@ -102,7 +102,8 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       ...looks[kind],
       whenLocked: notice(onlyThatItCame[kind]),
       dedupeKey,
-      from: kind === 'message' ? from : undefined,
+      // Without a name, a system's many alerts would push out what colleagues write.
+      from: kind === 'message' ? (from ?? 'system') : undefined,
       news: {
         isKnown: () => isKnown(alert),
         wasSeen: () => left.wasSeen(alert),
