@@ -25,6 +25,7 @@ import { ShownInThisRun } from '../notices/ShownInThisRun.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
+import { SpeechOutput } from '../speech/engine/SpeechOutput.ts';
 import { TtsService } from '../speech/TtsService.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -245,6 +246,25 @@ it.each<[WakeNews['data'], ConversationId]>([
     expect(await told()).toEqual(['notification']);
   },
 );
+
+it('reads a work alert aloud once, though the app is put away before its card had its time', async () => {
+  const { server, store, centre, putAway, told } = await start();
+  vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'decision').mockReturnValue({
+    allowed: true,
+    reason: '',
+  });
+  vi.spyOn(SpeechOutput.prototype, 'sayOne').mockResolvedValue();
+  const tts = new TtsService(store);
+  getIt.lazySingleton(TtsService, () => tts);
+  const reading = vi.spyOn(tts, 'speakChatMessage');
+  await tts.settings.setAutoplay('private', true);
+  const event = wakeAnswer(workAlertComes(server, 'jonas', 'Kitchen'));
+  await centre.raiseUnlessAnswered({ ...event, body: 'Table 5 calls', data: { speak_requested: true } });
+  putAway();
+  expect(await told()).toContain('notification');
+  const said = () => reading.mock.settledResults.map(({ value }) => value);
+  await vi.waitFor(() => expect(said()).toEqual(['Kitchen: Table 5 calls', null]));
+});
 
 it('tells of what colleagues wrote between many work alerts', async () => {
   const { server, store, centre, writes, look, lookAtIt, putAway, cardsGo } = await start();

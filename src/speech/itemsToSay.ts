@@ -107,11 +107,11 @@ export function chatItem(
   sayWhoSentIt: boolean,
   order: number,
 ): SpeechItemFields {
-  const { id, scope, language, senderId } = message;
+  const { id, wakeId, scope, language, senderId } = message;
   const system = message.origin === 'system';
   const level = system && isOrder(message.topic) ? 'order' : message.priority;
   return {
-    ...(id > 0 ? marksOf(message) : { key: `chat:${order}` }),
+    ...(id > 0 ? marksOf(message) : { key: `chat:${order}`, saidMarks: wakeId ? [`alert:${wakeId}`] : [] }),
     text: words,
     level,
     kind: 'message',

@@ -48,6 +48,7 @@ function messageOf(alert: AppAlert): ChatSpeechMessage {
     senderId: sender,
     text: alert.body,
     id: alert.messageId,
+    wakeId: alert.wakeId,
     language,
     priority,
     expiresAt,

@@ -27,6 +27,8 @@ export interface ChatSpeechMessage {
   readonly topic: string | null;
   /** 0 for none. */
   readonly id: number;
+  /** By this, an alert that is in no chat is known again. */
+  readonly wakeId: string;
   /** The colleague of a private conversation; 0 in every other. */
   readonly peerId: number;
 }
@@ -50,6 +52,7 @@ export const ChatSpeechMessage = {
     emergencyAlert: null,
     topic: null,
     id: 0,
+    wakeId: '',
     peerId: 0,
     ...fields,
   }),
