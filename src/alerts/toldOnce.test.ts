@@ -290,6 +290,22 @@ it('tells of what colleagues wrote between many work alerts', async () => {
   expect(told).toEqual(expect.arrayContaining([from('Amara'), from('Priya')]));
 });
 
+it('tells of what colleagues wrote after many work alerts, also where no notification could', async () => {
+  const { server, store, centre, notifications, writes, look, lookAtIt, putAway } = await start();
+  const client = new WakeServiceClient(store);
+  await client.catchUp(centre);
+  notifications.areAllowed = false;
+  putAway();
+  for (let table = 1; table <= 101; table++)
+    await centre.raiseUnlessAnswered(wakeAnswer(workAlertComes(server, 'jonas', `Table ${table} calls`)));
+  await writes('amara', { channel: '12' }).alertComes();
+  await vi.waitFor(() => expect(client.answered.yetToSee).toHaveLength(51));
+  lookAtIt();
+  await client.catchUp(centre);
+  await look();
+  expect(toasts.cards.map(({ message }) => message)).toContainEqual(expect.stringContaining('Amara'));
+});
+
 it('tells of a flood of messages by no more notifications than a phone has room for', async () => {
   const { writes, putAway, told, shade } = await start();
   await writes('diego', { to: 'jonas' }).alertComes();

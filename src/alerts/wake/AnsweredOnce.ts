@@ -21,6 +21,8 @@ const keys = {
 const most = { answered: 300, calls: 50 } as const;
 /** Nobody reads more cards on their return. Beyond them, only emergencies are kept. */
 const mostNewsToSee = 100;
+/** The others are for what people write. */
+const mostWorkAlertsToSee = 50;
 
 /** What each running copy has claimed, by the account's scope id. A copy has one store. */
 const claims = new WeakMap<Store, Map<string, Set<number>>>();
@@ -151,9 +153,10 @@ export class AnsweredOnce {
     // Whatever was written on their own channel is found there once they look.
     const isElsewhere = alert.scope === 'channel' && alert.channelId !== joinedChannelId(this.store);
     if (id < 1 || !(isElsewhere || AppAlert.hasACard(alert))) return;
+    const most = AppAlert.isInNoChat(alert) ? mostWorkAlertsToSee : mostNewsToSee;
     await this.change(async () => {
       const { yetToSee } = this;
-      if (yetToSee.includes(id) || (yetToSee.length >= mostNewsToSee && !AppAlert.isEmergency(alert))) return;
+      if (yetToSee.includes(id) || (yetToSee.length >= most && !AppAlert.isEmergency(alert))) return;
       await this.store.setStringList(keys.yetToSee, [...yetToSee, id].map(String));
     });
   }
