@@ -1,5 +1,5 @@
 import { firstValueFrom, NEVER, Subscription, skip } from 'rxjs';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
 import type { WakeNews } from '../../server/wake/records.ts';
@@ -247,23 +247,52 @@ it.each<[WakeNews['data'], ConversationId]>([
   },
 );
 
-it('reads a work alert aloud once, though the app is put away before its card had its time', async () => {
-  const { server, store, centre, putAway, told } = await start();
-  vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'decision').mockReturnValue({
-    allowed: true,
-    reason: '',
+describe('reads a work alert aloud once', () => {
+  async function startToListen() {
+    const here = await start();
+    const { server, store, centre } = here;
+    const allowed = { allowed: true, reason: '' };
+    vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'decision').mockReturnValue(allowed);
+    const saying = vi.spyOn(SpeechOutput.prototype, 'sayOne').mockResolvedValue();
+    const tts = new TtsService(store);
+    getIt.lazySingleton(TtsService, () => tts);
+    await tts.settings.setAutoplay('private', true);
+    const news = { kind: 'message', title: 'Kitchen', data: { speak_requested: true } } as const;
+    return {
+      ...here,
+      reading: vi.spyOn(tts, 'speakChatMessage'),
+      said: () => saying.mock.calls.map(([{ text }]) => text),
+      calls: (table: number) =>
+        centre.raiseUnlessAnswered(
+          wakeAnswer(wakes(server, 'jonas', { ...news, body: `Table ${table} calls` })),
+        ),
+    };
+  }
+
+  it('though the app is put away before its card had its time', async () => {
+    const { calls, reading, said, putAway, told } = await startToListen();
+    await calls(5);
+    putAway();
+    expect(await told()).toContain('notification');
+    await vi.waitFor(() => expect(reading.mock.settledResults).toMatchObject([{}, { value: null }]));
+    expect(said()).toEqual(['Kitchen: Table 5 calls']);
   });
-  vi.spyOn(SpeechOutput.prototype, 'sayOne').mockResolvedValue();
-  const tts = new TtsService(store);
-  getIt.lazySingleton(TtsService, () => tts);
-  const reading = vi.spyOn(tts, 'speakChatMessage');
-  await tts.settings.setAutoplay('private', true);
-  const event = wakeAnswer(workAlertComes(server, 'jonas', 'Kitchen'));
-  await centre.raiseUnlessAnswered({ ...event, body: 'Table 5 calls', data: { speak_requested: true } });
-  putAway();
-  expect(await told()).toContain('notification');
-  const said = () => reading.mock.settledResults.map(({ value }) => value);
-  await vi.waitFor(() => expect(said()).toEqual(['Kitchen: Table 5 calls', null]));
+
+  it('though its card has to wait, with many others, until somebody looks', async () => {
+    const { store, centre, notifications, calls, said, putAway, lookAtIt } = await startToListen();
+    const client = new WakeServiceClient(store);
+    await client.catchUp(centre);
+    notifications.areAllowed = false;
+    putAway();
+    for (let table = 1; table <= 50; table++) {
+      await calls(table);
+      await vi.waitFor(() => expect(said()).toHaveLength(table));
+    }
+    lookAtIt();
+    await client.catchUp(centre);
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(said()).toHaveLength(50);
+  });
 });
 
 it('tells of what colleagues wrote between many work alerts', async () => {

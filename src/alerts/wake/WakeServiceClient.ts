@@ -61,11 +61,11 @@ export class WakeServiceClient {
     return catchingUp.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
       const { answered } = this;
       let count = 0;
-      const raise = (event: JsonObject) => {
+      const raise = (event: JsonObject, more: Partial<AppAlert> = {}) => {
         const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
         if (!alert) return;
         count += 1;
-        void centre.raise(alert);
+        void centre.raise({ ...alert, ...more });
       };
       const { upTo } = await this.unanswered(async (events) => {
         const areOurs = await Promise.all(events.map((one) => answered.claim(wakeIdOf(one), one.kind)));
@@ -74,7 +74,9 @@ export class WakeServiceClient {
           else void nameWhoCalls(event);
         }
       });
-      if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
+      // Whatever waits to be seen was offered to be read aloud as it came.
+      const isOffered = { speakRequested: false };
+      if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event, isOffered);
       await answered.moveTo(upTo);
       return count;
     });
