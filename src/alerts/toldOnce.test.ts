@@ -278,6 +278,20 @@ describe('reads a work alert aloud once', () => {
     expect(said()).toEqual(['Kitchen: Table 5 calls']);
   });
 
+  it('and lists it once where the device has no voice for it', async () => {
+    const { calls, reading, putAway } = await startToListen();
+    vi.spyOn(SpeechOutput.prototype, 'sayOne').mockRejectedValue(new Error('There is no voice.'));
+    const { notReadAloud } = getIt.get(TtsService);
+    await calls(5);
+    await vi.waitFor(() => expect(notReadAloud.entries).toHaveLength(1), 10_000);
+    putAway();
+    await vi.waitFor(
+      () => expect(reading.mock.settledResults).toMatchObject([{}, { type: 'fulfilled' }]),
+      10_000,
+    );
+    expect(notReadAloud.entries).toHaveLength(1);
+  }, 20_000);
+
   it('though its card has to wait, with many others, until somebody looks', async () => {
     const { store, centre, notifications, calls, said, putAway, lookAtIt } = await startToListen();
     const client = new WakeServiceClient(store);

@@ -107,11 +107,11 @@ export function chatItem(
   sayWhoSentIt: boolean,
   order: number,
 ): SpeechItemFields {
-  const { id, wakeId, scope, language, senderId } = message;
+  const { id, scope, language, senderId } = message;
   const system = message.origin === 'system';
   const level = system && isOrder(message.topic) ? 'order' : message.priority;
   return {
-    ...(id > 0 ? marksOf(message) : { key: `chat:${order}`, saidMarks: wakeId ? [`alert:${wakeId}`] : [] }),
+    ...(marksOf(message) ?? { key: `chat:${order}` }),
     text: words,
     level,
     kind: 'message',
@@ -126,7 +126,8 @@ export function chatItem(
   };
 }
 
-function marksOf({ id, scope, origin, peerId }: ChatSpeechMessage) {
+function marksOf({ id, wakeId, scope, origin, peerId }: ChatSpeechMessage) {
+  if (id < 1) return wakeId ? { key: `chat:alert:${wakeId}`, saidMarks: [`alert:${wakeId}`] } : null;
   if (origin === 'system' && scope === 'private') {
     return { key: `chat:system-message:${id}`, saidMarks: [`system-message:${id}`] };
   }
