@@ -10,8 +10,8 @@ export const placesForFiles = 3;
 
 /**
  * Which messages and notices go for the last one, from a list in the order of their coming: first what the same person
- * has followed up in the same conversation, then the latest that somebody wrote to many, then to this person alone, and
- * last what stands for itself. `routeOf` gives null for what never goes.
+ * has followed up in the same conversation, then work alerts and the latest that somebody wrote to many, then to this
+ * person alone, and last what stands for itself. `routeOf` gives null for what never goes.
  */
 export function whatHasNoRoom<T>(all: readonly T[], routeOf: (one: T) => NoticeRoute | null): T[] {
   const known = all.map((one) => ({ one, route: routeOf(one) }));
