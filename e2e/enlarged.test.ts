@@ -29,6 +29,15 @@ it('brings who needs help into sight on an enlarged page, where every button can
   for (const button of await page.getByRole('main').getByRole('button').all()) {
     await button.click({ trial: true });
   }
+
+  // Also the next one, from wherever they have scrolled to.
+  await page.getByRole('button', { name: 'Disconnect' }).click({ trial: true });
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await jonas.ask('ptt-start-sos', {});
+  const both = page.getByTestId('ptt-emergency').getByText('Jonas Lindqvist, Mei Chen needs help');
+  await eventually(() => isInSight(both)).toBe(true);
+  await jonas.ask('ptt-end-sos', {});
+  jonas.socket.close();
   await mei.ask('ptt-end-sos', {});
   mei.socket.close();
 });

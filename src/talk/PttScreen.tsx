@@ -51,7 +51,8 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const { isWatch } = room;
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
-  const isHelpCalledFor = useValue(getIt.get(SocketBloc).sosCalls).length > 0;
+  const callsForHelp = useValue(getIt.get(SocketBloc).sosCalls).length;
+  const isHelpCalledFor = callsForHelp > 0;
   // There is room for one card only, and the call for help comes first.
   const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height / window.textScale < 600));
   const isOneRow = isWatch && room.height < 180;
@@ -68,8 +69,8 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   }, [showsTheChannel]);
   // In a low window, such as an enlarged page, they would be out of sight.
   useEffect(() => {
-    if (isHelpCalledFor && !shapeOf(room)) news.current?.scrollIntoView({ block: 'nearest' });
-  }, [isHelpCalledFor, room]);
+    if (callsForHelp > 0 && !shapeOf(room)) news.current?.scrollIntoView({ block: 'nearest' });
+  }, [callsForHelp, room]);
   const fan = place && fanFor({ width: place.width, height: place.free });
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
