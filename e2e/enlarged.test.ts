@@ -1,10 +1,11 @@
 import type { Locator } from 'playwright-core';
-import { it } from 'vitest';
+import { expect, it } from 'vitest';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { composer, openConversation, write } from './chatting.ts';
-import { eventually, openTab } from './steps.ts';
+import { eventually, openTab, press } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, sosIsOn } from './talking.ts';
 
 const here = practice();
 
@@ -61,4 +62,21 @@ it('keeps messages and field in sight while somebody enlarges the page with an o
   await eventually(() => isInSight(page.getByText('Mei Chen joined the channel').last())).toBe(true);
   mei.socket.close();
   await page.getByRole('button', { name: 'SOS: Ask for help' }).click({ trial: true });
+});
+
+it('keeps toasts off the way back to one’s SOS, also where the head of an enlarged page is scrolled away', async () => {
+  const page = await here.newWindow({ viewport: laptop });
+  await comeOnTheChannel(page, here.server, 'amara');
+  const mei = await MemberInTest.join(here.server, 'mei');
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await sosIsOn(page);
+  writes(here.server, 'jonas', { to: 'amara' }, 'We are coming');
+  await press(page, 'Open');
+  await composer(page).click();
+  await page.setViewportSize(enlarged);
+  const priya = await MemberInTest.join(here.server, 'priya');
+  await eventually(() => isInSight(page.getByText('Priya Nair joined the channel').last())).toBe(true);
+  expect(await isInSight(page.getByTestId('own-sos-bar'))).toBe(true);
+  for (const { socket } of [mei, priya]) socket.close();
 });
