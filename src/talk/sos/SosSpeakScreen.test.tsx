@@ -235,6 +235,7 @@ it('asks whoever is heard to say where they are while others may not know, and t
     return screen.queryByText('Say where you are: others may not see it.') !== null;
   };
   const place = fixAt({ latitude: 54.5, longitude: -3.1 });
+  const elevenMinutesAgo = new Date(Date.now() - 11 * 60_000);
   const asked = [
     await asks(() => voiceWay.next('noMicrophone')),
     await asks(() => voiceWay.next('open')),
@@ -242,9 +243,11 @@ it('asks whoever is heard to say where they are while others may not know, and t
     await asks(() => isAlone.next(false)),
     await asks(() => ownSosPlace.next({ ...place, isUntold: false })),
     await asks(() => ownSosPlace.next({ ...place, accuracyMetres: 2000, isUntold: false })),
+    await asks(() => ownSosPlace.next({ ...place, isUntold: false })),
+    await asks(() => ownSosPlace.next({ ...place, at: elevenMinutesAgo, isUntold: false })),
     await asks(() => ownSosPlace.next({ ...place, isUntold: true })),
   ];
-  expect(asked).toEqual([false, true, false, true, false, true, true]);
+  expect(asked).toEqual([false, true, false, true, false, true, false, true, true]);
   screen.getByText('Your position: 54.50000, -3.10000');
 
   await act(async () => lacksNotices.next(true));

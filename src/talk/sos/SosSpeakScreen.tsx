@@ -64,8 +64,9 @@ export function SosSpeakScreen() {
   if (!words) return null;
   const reachesNobody = sos.kind === 'waiting' || (sos.kind === 'live' && isAlone);
   const whereTheyAre = place ? [ownPlaceInWords(place)] : [];
-  // The others see a rough place as if it were exact.
-  const othersFindThem = place && !place.isUntold && !PositionFix.isFarOff(place);
+  // The others see a rough place as if it were exact, and an old one as if they were still there.
+  const isTrue = place && !PositionFix.isFarOff(place) && PositionFix.isRecent(place);
+  const othersFindThem = isTrue && !place.isUntold;
   if (isHeard && !othersFindThem) whereTheyAre.push(t('sos.sayWhereYouAre'));
   const whisperer = whisper && DirectoryNames.instance.labelOver(whisper.socketId, whisper.name);
   // Not instead of their own place: the whisper may ask just for that.
