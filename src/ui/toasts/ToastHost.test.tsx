@@ -55,6 +55,17 @@ it('shows quick lines of one person one after the other, a second each, unless s
   expect(shown()).toBe('On my way');
 });
 
+it('shows one card at a time on an enlarged page, and a call for help in its place', () => {
+  const shown = () => screen.queryAllByRole('status').map(({ textContent }) => textContent);
+  for (const table of [1, 2, 3]) act(() => toasts.info(`Table ${table} calls`));
+  expect(shown()).toHaveLength(3);
+  vi.stubGlobal('innerHeight', 267);
+  act(() => void dispatchEvent(new Event('resize')));
+  expect(shown()).toEqual(['Table 1 calls']);
+  act(() => toasts.critical('Mei needs help', 'sos'));
+  expect(shown()).toEqual(['Mei needs help']);
+});
+
 it('makes room for others, however often the same happens', () => {
   toasts.showAtMost(1);
   const raise = () => act(() => toasts.info('Kim raised their hand', { dedupeKey: 'hand:kim' }));
