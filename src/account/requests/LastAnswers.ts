@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { ago } from '../../host/ago.ts';
 import { ScreenCache } from '../../storage/ScreenCache.ts';
 import { perVisit } from '../visit/perVisit.ts';
@@ -21,6 +22,9 @@ const mostOfAPath = 3;
 export class LastAnswers {
   static readonly of = perVisit(() => new LastAnswers());
 
+  /** With each answer, how long there was none before it, in milliseconds. */
+  static readonly silences = new Subject<number>();
+
   /** When the last one came, whatever it was about. */
   cameAt = Number.NEGATIVE_INFINITY;
 
@@ -28,6 +32,12 @@ export class LastAnswers {
 
   get areLate(): boolean {
     return ago(this.cameAt) >= longestSilence;
+  }
+
+  oneCame(): void {
+    const silence = ago(this.cameAt);
+    this.cameAt = Date.now();
+    LastAnswers.silences.next(silence);
   }
 
   read(path: string, text: string): unknown {

@@ -64,7 +64,7 @@ export async function askTheServer(path: string, question: Question = {}): Promi
     (response) => whatCameBack({ response }),
     (error) => failed(error, hasANetwork),
   );
-  if ('headers' in answer) last.cameAt = Date.now();
+  if ('headers' in answer) last.oneCame();
   // What is busy may be a gateway, whose clock says nothing of the server's.
   if (answer.kind === 'answered') ServerClock.heard(visit, answer.headers.date);
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;

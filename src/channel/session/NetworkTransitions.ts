@@ -1,9 +1,14 @@
+import { filter } from 'rxjs';
+import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import {
   type PttNetworkTransition,
   PttNetworkTransitionTracker,
 } from '../../network/PttNetworkTransitionTracker.ts';
 import { SessionPart } from './SessionPart.ts';
+
+/** An attempt to connect takes no longer, so none that may still succeed is given up. */
+const longSilence = 10_000;
 
 /** A connection over a network that is gone breaks much later. So it is made anew as soon as there is another one. */
 export class NetworkTransitions extends SessionPart {
@@ -17,6 +22,16 @@ export class NetworkTransitions extends SessionPart {
       error: () => {},
     });
     this.session.add(watching);
+    // Nothing else tells of the end of a dead spot, and the next attempt may be half a minute away.
+    const lineIsBack = LastAnswers.silences.pipe(filter((silence) => silence > longSilence));
+    this.session.add(lineIsBack.subscribe(() => this.lineIsBack()));
+  }
+
+  private lineIsBack(): void {
+    const { recovery } = this.stay;
+    if (!recovery.isUnderWay || this.line.isConnected) return;
+    this.session.connection.drop();
+    recovery.rejoinSoon('line_is_back');
   }
 
   private handleConnectivityChanged(kind: ConnectivityKind): void {

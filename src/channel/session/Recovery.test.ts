@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { LastAnswers } from '../../account/requests/LastAnswers.ts';
 import { pause } from '../../network/pause.ts';
 import { refuse } from './Admission.ts';
 import { admissionToken, admit, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
@@ -217,6 +218,29 @@ it('makes the connection anew at once on another network, and once for several c
   expect(joins()).toBe(2);
   expect(session.stay.state.currentRoom).toBe('harbour');
   expect(liveState.refillNeeded).toHaveBeenLastCalledWith('connection-returned');
+});
+
+it('comes back as soon as the server answers again after a dead spot, and disturbs no attempt on a slow line', async () => {
+  const { service, session } = await onTheChannel();
+  const answers = LastAnswers.of(null);
+  answers.oneCame();
+  service.refuses = () => silence;
+  service.breakConnection();
+  await pass(9);
+  answers.oneCame();
+  await pass(0.2);
+  expect(service.connects).toHaveLength(2);
+
+  await pass(20);
+  service.refuses = () => undefined;
+  answers.oneCame();
+  await pass(0.2);
+  expect(session.stay.state.currentRoom).toBe('harbour');
+  const { length } = service.connects;
+  await pass(20);
+  answers.oneCame();
+  await pass(0.2);
+  expect(service.connects).toHaveLength(length);
 });
 
 it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
