@@ -15,6 +15,7 @@ import { getIt } from '../services.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { DrawnModals } from '../ui/layout/DrawnModals.tsx';
 import { allModals, openModals } from '../ui/layout/modals.ts';
+import { Pages } from '../ui/pages/Pages.ts';
 import { IsInFront } from '../ui/pages/thisPage.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ChannelNews } from './elements/ChannelNews.tsx';
@@ -118,8 +119,13 @@ it('speaks of a lost channel only to somebody who was on it', async () => {
   ada.service.networkChanges({ to: 'another' });
   await pass(5);
   expect(ada.where).toBe('Harbour');
+  // Whoever writes beside the talk button may end their sentence.
+  vi.spyOn(Pages, 'top', 'get').mockReturnValue('/ptt');
+  document.dispatchEvent(new InputEvent('input'));
   ada.service.networkChanges({ to: 'none' });
   await pass(1);
+  expect([ada.where, isSaid()]).toEqual(['reconnecting', false]);
+  await pass(3);
   expect([ada.where, isSaid()]).toEqual(['reconnecting', true]);
 
   // Only the words change under a finger that rests on "SOS".

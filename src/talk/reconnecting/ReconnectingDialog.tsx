@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { isWriting } from '../../ui/isWriting.ts';
 import { showDialog } from '../../ui/layout/modals.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
@@ -15,14 +16,16 @@ import { ReconnectingPanel } from './ReconnectingPanel.tsx';
 
 /**
  * Says that the channel is lost for as long as it is, and offers an SOS, or to give it up. It never lies over another page: an SOS
- * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing.
+ * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing, and so is whoever
+ * writes beside the talk button: what they type would get lost under it.
  */
 export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'state' | 'disconnect'> }) {
   const isLookedFor = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
   // Whoever only tries to join has lost none.
   const isLost = useValue(tuning.state).link === 'reconnecting' && isLookedFor;
   const reason = useReason();
-  const inPassing = useIsInFront() ? null : reason;
+  const isInTheirWay = useValue(isWriting);
+  const inPassing = useIsInFront() && !isInTheirWay ? null : reason;
   useEffect(() => {
     if (!isLost || !prefs().getBoolValue('connection_warnings', true)) return;
     if (inPassing !== null) return tellInPassing(inPassing);
