@@ -7,8 +7,8 @@ import {
 } from '../../network/PttNetworkTransitionTracker.ts';
 import { SessionPart } from './SessionPart.ts';
 
-/** An attempt to connect takes no longer, so none that may still succeed is given up. */
-const longSilence = 10_000;
+/** In milliseconds. A server that is only slow answers more often, and may still let in who waits at its door. */
+const longSilence = 15_000;
 
 /** A connection over a network that is gone breaks much later. So it is made anew as soon as there is another one. */
 export class NetworkTransitions extends SessionPart {
@@ -29,8 +29,10 @@ export class NetworkTransitions extends SessionPart {
 
   private lineIsBack(): void {
     const { recovery } = this.stay;
-    if (!recovery.isUnderWay || this.line.isConnected) return;
-    this.session.connection.drop();
+    const { connection } = this.session;
+    // What came may be the admission itself, and another attempt would have to ask for it again.
+    if (!recovery.isUnderWay || this.line.isConnected || connection.isAskingForAdmission) return;
+    connection.drop();
     recovery.rejoinSoon('line_is_back');
   }
 

@@ -243,6 +243,28 @@ it('comes back as soon as the server answers again after a dead spot, and distur
   expect(service.connects).toHaveLength(length);
 });
 
+it('gives up no attempt on a slow server, neither for the answer that lets it go on nor for a later one', async () => {
+  const { service, session, store, requestAdmission } = await onTheChannel();
+  const answers = LastAnswers.of(null);
+  answers.oneCame();
+  requestAdmission.mockImplementation(async (channel) => {
+    await pause(16_000);
+    answers.oneCame();
+    await admit(store, channel);
+  });
+  service.refuses = () => {
+    const socket = service.sockets.at(-1);
+    setTimeout(() => socket?.isLetIn(), 12_000);
+    return silence;
+  };
+  service.breakConnection();
+  await pass(28.5);
+  answers.oneCame();
+  await pass(1);
+  expect(session.stay.state.currentRoom).toBe('harbour');
+  expect(service.connects).toHaveLength(2);
+});
+
 it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
   const { session, service, joins } = await onTheChannel();
   const sync = vi.spyOn(session.stay.sync, 'syncChannelState');
