@@ -29,11 +29,6 @@ export class Connection extends SessionPart {
   private bringsTheNews = false;
   private readonly events = new ManyEvents();
 
-  /** An attempt is under way, and has yet to begin its connection. */
-  get isAskingForAdmission(): boolean {
-    return this.inFlight !== null && this.line.socket === null;
-  }
-
   /** Ends when there is a connection, or when another attempt has taken this one's place. */
   connect(): Promise<void> {
     if (this.inFlight) return this.inFlight;

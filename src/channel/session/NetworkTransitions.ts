@@ -22,18 +22,19 @@ export class NetworkTransitions extends SessionPart {
       error: () => {},
     });
     this.session.add(watching);
-    // Nothing else tells of the end of a dead spot, and the next attempt may be half a minute away.
     const lineIsBack = LastAnswers.silences.pipe(filter((silence) => silence > longSilence));
     this.session.add(lineIsBack.subscribe(() => this.lineIsBack()));
   }
 
+  /**
+   * Nothing else tells of the end of a dead spot, and a call doesn't last until its next attempt. A channel first asks for an
+   * admission, and goes on when that comes.
+   */
   private lineIsBack(): void {
-    const { recovery } = this.stay;
-    const { connection } = this.session;
-    // What came may be the admission itself, and another attempt would have to ask for it again.
-    if (!recovery.isUnderWay || this.line.isConnected || connection.isAskingForAdmission) return;
+    const { connection, line, stay } = this.session;
+    if (!line.isCallSession || !stay.recovery.isUnderWay || line.isConnected) return;
     connection.drop();
-    recovery.rejoinSoon('line_is_back');
+    stay.recovery.rejoinSoon('line_is_back');
   }
 
   private handleConnectivityChanged(kind: ConnectivityKind): void {

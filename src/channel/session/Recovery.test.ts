@@ -220,49 +220,31 @@ it('makes the connection anew at once on another network, and once for several c
   expect(liveState.refillNeeded).toHaveBeenLastCalledWith('connection-returned');
 });
 
-it('comes back as soon as the server answers again after a dead spot, and disturbs no attempt on a slow line', async () => {
+it('brings a call back as soon as the server answers again after a dead spot, and disturbs no attempt on a slow line', async () => {
   const { service, session } = await onTheChannel();
   const answers = LastAnswers.of(null);
-  answers.oneCame();
+  const attemptsOnAnAnswer = async () => {
+    const { length } = service.connects;
+    answers.oneCame();
+    await pass(0.2);
+    return service.connects.length - length;
+  };
+  await attemptsOnAnAnswer();
   service.refuses = () => silence;
   service.breakConnection();
-  await pass(9);
-  answers.oneCame();
-  await pass(0.2);
-  expect(service.connects).toHaveLength(2);
+  await pass(16);
+  // A channel's attempt may have waited for that very answer.
+  expect(await attemptsOnAnAnswer()).toBe(0);
 
+  vi.spyOn(session.line, 'isCallSession', 'get').mockReturnValue(true);
+  await pass(14);
+  expect(await attemptsOnAnAnswer()).toBe(0);
   await pass(20);
   service.refuses = () => undefined;
-  answers.oneCame();
-  await pass(0.2);
-  expect(session.stay.state.currentRoom).toBe('harbour');
-  const { length } = service.connects;
+  expect(await attemptsOnAnAnswer()).toBe(1);
+  expect(session.line.isConnected).toBe(true);
   await pass(20);
-  answers.oneCame();
-  await pass(0.2);
-  expect(service.connects).toHaveLength(length);
-});
-
-it('gives up no attempt on a slow server, neither for the answer that lets it go on nor for a later one', async () => {
-  const { service, session, store, requestAdmission } = await onTheChannel();
-  const answers = LastAnswers.of(null);
-  answers.oneCame();
-  requestAdmission.mockImplementation(async (channel) => {
-    await pause(16_000);
-    answers.oneCame();
-    await admit(store, channel);
-  });
-  service.refuses = () => {
-    const socket = service.sockets.at(-1);
-    setTimeout(() => socket?.isLetIn(), 12_000);
-    return silence;
-  };
-  service.breakConnection();
-  await pass(28.5);
-  answers.oneCame();
-  await pass(1);
-  expect(session.stay.state.currentRoom).toBe('harbour');
-  expect(service.connects).toHaveLength(2);
+  expect(await attemptsOnAnAnswer()).toBe(0);
 });
 
 it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
