@@ -27,8 +27,8 @@ export class NetworkTransitions extends SessionPart {
   }
 
   /**
-   * Nothing else tells of the end of a dead spot, and a call doesn't last until its next attempt. A channel first asks for an
-   * admission, and goes on when that comes.
+   * Where the device has noticed no loss, nothing else tells of the end of a dead spot, and a call can't wait long for its next
+   * attempt. A channel's may be waiting for its admission, and that may be this very answer.
    */
   private lineIsBack(): void {
     const { connection, line, stay } = this.session;
